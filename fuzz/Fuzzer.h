@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+// Feeds damaged input to one reader. A reader may refuse whatever it gets, by its own errors only; a crash, an endless
+// loop or a huge allocation ends the run and leaves the input in "fuzz-NAME-input".
+//
+//     build/sanitize/lantern_fuzz NAME [SECONDS [SEED]]
+//     build/sanitize/lantern_fuzz NAME FILE
+struct FuzzTarget {
+    const char* name;
+    std::vector<std::string> (*makeSeeds)();  // some sound inputs, small ones
+    void (*run)(const std::string& input);    // catches the errors that the reader may raise
+
+    // At namespace scope: const FuzzTarget target("archive", MakeSeeds, Run);
+    FuzzTarget(const char* name, std::vector<std::string> (*makeSeeds)(), void (*run)(const std::string& input));
+};

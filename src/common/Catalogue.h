@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/Exceptions.h"
+#include "common/Format.h"
+
+// All texts that are not written into the program, by tag and index.
+class Catalogue {
+  public:
+    class Err : public BasicException {
+      public:
+        using BasicException::BasicException;
+        template <typename... Arguments>
+        explicit Err(std::string_view format, const Arguments&... arguments) requires(sizeof...(Arguments) > 0)
+            : BasicException("Catalogue Error: " + FormatText(format, arguments...)) {}
+    };
+
+    // Reads every catalogue file of a directory in the best variant for the language. Throws at the first error and
+    // keeps what was read before it.
+    void AddDir(const std::string& directory, const std::string& language);
+
+    // The text, valid until the catalogue is changed. Throws Err when there is none.
+    const char* Get(std::string_view tag, int32_t index) const;
+    const std::string& GetText(std::string_view tag, int32_t index) const;
+    bool HasTag(std::string_view tag) const;
+    // The number of the tag's texts. Throws Err for an unknown tag.
+    int32_t GetCount(std::string_view tag) const;
+
+    // Throws Err when a tag that both have, without override, differs in a text that both have.
+    void CheckTagsAgainst(const Catalogue& other) const;
+    // Takes over the tags that this catalogue lacks, that override, or that have more texts.
+    void Merge(const Catalogue& other);
+    void Clear();
+    void Swap(Catalogue& other) noexcept;
+
+  private:
+    struct Tag {
+        std::vector<std::string> texts;
+        bool overrides = false;
+    };
+    void ReadFile(const std::string& path);
+
+    std::map<std::string, Tag, std::less<>> tags;
+};
+
+extern Catalogue& theCatalogue;

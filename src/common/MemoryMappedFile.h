@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "common/Exceptions.h"
+#include "common/File.h"
+#include "platform/FileMapping.h"
+
+// A whole file in memory, read and written in place through a cursor.
+class MemoryMappedFile {
+  public:
+    // Raised at 106 when the file cannot be mapped, at 138 when it cannot be viewed.
+    class MemoryMappedFileException : public NumberedException<int16_t> {
+      public:
+        using NumberedException::NumberedException;
+    };
+
+    MemoryMappedFile() = default;
+    virtual ~MemoryMappedFile() = default;
+
+    // Creates a missing file. Size 0 means the whole file; with write access a larger size makes the file grow.
+    void Open(const std::string& fileName, platform::Access access = platform::Access::Read, uint32_t wantedSize = 0);
+    // As Open, but what is written stays in memory.
+    void OpenPrivate(const std::string& fileName);
+    // A view of the same file as another object's; never opened from a file again.
+    void OpenSecondView(const MemoryMappedFile& other, uint32_t wantedSize);
+    void Close();
+
+    bool IsOpen() const { return mapping.Data() != nullptr; }
+    uint8_t* GetData() const { return mapping.Data(); }
+    uint32_t GetSize() const { return size; }
+    uint32_t GetPosition() const { return position; }
+    // To an offset that is not beyond the size; else nothing.
+    void Seek(uint32_t offset);
+    // Both move the cursor by count in any case. When fewer bytes remain, nothing is moved and the overrun is noted.
+    bool Read(void* to, uint32_t count);
+    bool Write(const void* from, uint32_t count);
+    bool HasOverrun() const { return overrun; }
+    bool IsMappedExternally() const { return mappedExternally; }
+
+  private:
+    platform::FileMapping mapping;
+    File file;
+    uint32_t size = 0;
+    uint32_t position = 0;
+    bool mappedExternally = false;
+    bool overrun = false;
+};

@@ -1,0 +1,242 @@
+#pragma once
+
+#include <zlib.h>
+
+#include <array>
+#include <cstdint>
+#include <cstring>
+#include <deque>
+#include <functional>
+#include <iosfwd>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <typeinfo>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "common/Exceptions.h"
+#include "persistence/PersistentObject.h"
+
+class QuillarksArchive;
+
+template <typename T>
+concept PlainValue =
+    std::is_trivially_copyable_v<T> && !std::is_pointer_v<T> && !requires(const T& part, QuillarksArchive& archive) {
+    part.Write(archive);
+};
+
+// The one format in which object graphs are stored: a text header, then one zlib stream of plain values without tags.
+// Writer and reader ask for the same values in the same order; each class decides by the version what it writes.
+//
+// A typed value is an inline copy into or out of the plain buffer; zlib runs only when that is full or empty.
+class QuillarksArchive {
+  public:
+    class Exception : public BasicException {
+      public:
+        using BasicException::BasicException;
+    };
+
+    static constexpr int32_t CompatibleVersion = 39;
+    static constexpr int32_t CurrentVersion = 66;
+
+    // A reader. With upgrade59 a stored version 59 reads as 60.
+    explicit QuillarksArchive(std::istream& input, bool upgrade59 = false);
+    // A writer. Version 0 stands for 39.
+    QuillarksArchive(std::ostream& output, int32_t version);
+    // Closes without reporting a failure: whoever has to know calls Close.
+    ~QuillarksArchive();
+    QuillarksArchive(const QuillarksArchive&) = delete;
+    QuillarksArchive& operator=(const QuillarksArchive&) = delete;
+
+    int32_t GetVersion() const { return version; }
+    bool IsStoring() const { return storing; }
+    void Close();
+    void SetProgressCallback(std::function<void(int32_t)> callback) { progressCallback = std::move(callback); }
+    uint32_t GetBytesRead() const { return bytesRead; }
+    // For writers made later: the compression level of zlib, 6 at first.
+    static void SetCompressionLevel(int32_t level);
+
+    void WriteBytes(const void* from, size_t count) {
+        if (count < BufferSize - fill) {
+            std::memcpy(plain.get() + fill, from, count);
+            fill += count;
+        } else {
+            WriteAcrossBuffer(from, count);
+        }
+    }
+    void ReadBytes(void* to, size_t count) {
+        if (count <= size_t(available - cursor)) {
+            std::memcpy(to, cursor, count);
+            cursor += count;
+        } else {
+            ReadAcrossBuffer(to, count);
+        }
+    }
+
+    // Parts that write themselves in place: classifiers, file paths, values, handles.
+    template <typename T>
+    requires requires(const T& part, QuillarksArchive& archive) { part.Write(archive); }
+    void Write(const T& part) { part.Write(*this); }
+    template <typename T>
+    requires requires(T& part, QuillarksArchive& archive) { part.Read(archive); }
+    void Read(T& part) { part.Read(*this); }
+
+    // Numbers of one, two, four or eight bytes, booleans (as four), enumerations by their underlying type, and records
+    // without gaps of such numbers (points; left, top, right, bottom), as they lie.
+    template <typename T>
+    requires PlainValue<T>
+    void Write(const T& value) {
+        if constexpr (std::is_same_v<T, bool>) {
+            const int32_t number = value ? 1 : 0;
+            WriteBytes(&number, sizeof number);
+        } else {
+            WriteBytes(&value, sizeof value);
+        }
+    }
+    template <typename T>
+    requires PlainValue<T>
+    void Read(T& value) {
+        if constexpr (std::is_same_v<T, bool>) {
+            int32_t number = 0;
+            ReadBytes(&number, sizeof number);
+            value = number != 0;
+        } else {
+            ReadBytes(&value, sizeof value);
+        }
+    }
+    template <typename T>
+    T Get() {
+        T value{};
+        Read(value);
+        return value;
+    }
+
+    void WriteString(std::string_view text);
+    void ReadString(std::string& text);
+    void Write(const std::string& text) { WriteString(text); }
+    void Read(std::string& text) { ReadString(text); }
+
+    // A number of elements, then the elements.
+    template <typename T>
+    void Write(const std::vector<T>& list) {
+        WriteCount(list.size());
+        for (const auto& element : list) Write(static_cast<const T&>(element));
+    }
+    template <typename T>
+    void Read(std::vector<T>& list) {
+        ReadSequence<T>(list, [&](size_t room) { list.reserve(room); });
+    }
+    template <typename T>
+    void Write(const std::deque<T>& list) {
+        WriteCount(list.size());
+        for (const T& element : list) Write(element);
+    }
+    template <typename T>
+    void Read(std::deque<T>& list) {
+        ReadSequence<T>(list, [](size_t) {});
+    }
+    template <typename Key, typename Value, typename Order>
+    void Write(const std::map<Key, Value, Order>& map) {
+        WriteCount(map.size());
+        for (const auto& [key, value] : map) {
+            Write(key);
+            Write(value);
+        }
+    }
+    template <typename Key, typename Value, typename Order>
+    void Read(std::map<Key, Value, Order>& map) {
+        map.clear();
+        for (uint32_t left = ReadCount(); left > 0; --left) {
+            Key key{};
+            Read(key);
+            Read(map[std::move(key)]);
+        }
+    }
+    void WriteCount(size_t count) { Write(static_cast<uint32_t>(count)); }
+    // A claimed count may be anything: never allocate by it alone.
+    uint32_t ReadCount() { return Get<uint32_t>(); }
+
+    // Objects by reference: the first reference holds the object, each further one its number.
+    void WriteObject(const PersistentObject* object);
+    PersistentObject* ReadObject();
+    // Throws when the archive holds an object of another class.
+    template <typename T>
+    void ReadObject(T*& object) {
+        PersistentObject* const any = ReadObject();
+        object = dynamic_cast<T*>(any);
+        if (any && !object) ThrowWrongClass(*any, typeid(T));
+    }
+    // True once GetWriteSubstitute gave something to write in this object's place.
+    bool WasSubstituted(const PersistentObject& object) const { return substituted.contains(&object); }
+
+    // Floats that other objects point at: the target is written before any reference to it.
+    void WriteFloatRefTarget(const float& value);
+    void WriteFloatRef(const float* target);
+    void ReadFloatRefTarget(float& value);
+    void ReadFloatRef(float*& target);
+
+    // How agents other than the first are treated while one is copied through memory. Set before the first object.
+    enum CloneMode : int32_t {
+        CloneOff = 0,
+        CloneAlone = 1,       // other agents become null
+        CloneWithOthers = 2,  // other agents stay the living ones
+    };
+    void SetCloneMode(CloneMode mode) { cloneMode = mode; }
+    CloneMode GetCloneMode() const { return cloneMode; }
+    void SetReadingClone(bool reading) { readingClone = reading; }
+    bool IsReadingClone() const { return readingClone; }
+
+  private:
+    static constexpr size_t BufferSize = 65536;
+
+    void WriteAcrossBuffer(const void* from, size_t count);
+    void ReadAcrossBuffer(void* to, size_t count);
+    void Refill();
+    [[noreturn]] static void ThrowWrongClass(const PersistentObject& object, const std::type_info& wanted);
+
+    template <typename T, typename List, typename Reserve>
+    void ReadSequence(List& list, Reserve reserve) {
+        const uint32_t count = ReadCount();
+        list.clear();
+        reserve(count < 5000 ? count : 5000);
+        for (uint32_t i = 0; i < count; ++i) {
+            T element{};
+            Read(element);
+            list.push_back(std::move(element));
+        }
+    }
+
+    z_stream zlib{};
+    std::unique_ptr<uint8_t[]> compressed;
+    std::unique_ptr<uint8_t[]> plain;
+    size_t fill = 0;                     // writer: bytes waiting in the plain buffer
+    const uint8_t* cursor = nullptr;     // reader: the next byte to hand out
+    const uint8_t* available = nullptr;  // reader: the end of what can be handed out
+    bool storing;
+    bool closed = false;
+    bool streamEnded = false;
+    int32_t version = 0;
+    std::istream* input = nullptr;
+    std::ostream* output = nullptr;
+    uint32_t bytesRead = 0;
+    std::function<void(int32_t)> progressCallback;
+
+    std::vector<PersistentObject*> objectsRead;
+    std::unordered_map<const PersistentObject*, int32_t> objectNumbers;
+    std::unordered_map<const float*, int32_t> floatNumbers;
+    std::vector<float*> floatsRead;
+    std::vector<std::string> classNames;
+    std::unordered_map<std::string, int32_t> classNumbers;
+    std::unordered_set<const PersistentObject*> substituted;
+    // Kept until the end: what they wrote is numbered by address.
+    std::vector<std::unique_ptr<PersistentObject>> substitutes;
+
+    CloneMode cloneMode = CloneOff;
+    int32_t cloneCount = 0;
+    const PersistentObject* cloneRoot = nullptr;
+    bool readingClone = false;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace platform {
+
+// False when every dialog has to answer itself: OZM_UNATTENDED=1, or no display that a person could see.
+bool SomebodyCanAnswer();
+
+struct Question {
+    std::string title;
+    std::string text;
+    std::vector<std::string> buttons;
+    int enterButton = 0;
+    int escapeButton = -1;     // -1: closing the box asks again
+    int unattendedButton = 0;  // the answer when nobody is there
+    std::string tickLabel;     // a mark that the user can set, when not empty
+    bool tickEnabled = true;
+    bool* ticked = nullptr;
+};
+
+// Shows the question and gives the index of the button. Main thread. When nobody can answer, title and text go to
+// standard error instead.
+int Ask(const Question& question);
+
+}  // namespace platform

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "platform/Files.h"
+
+namespace platform {
+
+enum class View {
+    Read,
+    Shared,   // writes reach the file
+    Private,  // writes stay in this view
+};
+
+// One view of a mapped file. A mapped file must never become shorter: that is why files are replaced, not rewritten.
+class FileMapping {
+  public:
+    FileMapping() = default;
+    ~FileMapping();
+    FileMapping(FileMapping&& other) noexcept;
+    FileMapping& operator=(FileMapping&& other) noexcept;
+    FileMapping(const FileMapping&) = delete;
+    FileMapping& operator=(const FileMapping&) = delete;
+
+    // Size 0 means the whole file; an empty file is refused. A shared view beyond the end makes the file grow. The view
+    // does not need the file handle any more.
+    bool Open(const FileHandle& file, size_t size, View view);
+    // Another view of the same file; lives on when the first is closed.
+    bool OpenSecondView(const FileMapping& other, size_t size);
+    void Close();
+
+    uint8_t* Data() const { return data; }
+    size_t Size() const { return size; }
+
+  private:
+    uint8_t* data = nullptr;
+    size_t size = 0;
+    int descriptor = -1;  // a second handle on the file, for further views
+    View view = View::Read;
+};
+
+}  // namespace platform

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstdio>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Files and directories. Every function resolves its paths itself: letter case is ignored and "\" is a separator, as
+// game data was written for. A failure is an answer, never an exception; errno then says why.
+namespace platform {
+
+enum class Flush { ToDisk, Later };
+
+struct FileInfo {
+    bool isDirectory;
+    int64_t size;
+    int64_t writeTime;  // in units of 100 ns
+};
+
+struct DirectoryEntry {
+    std::string name;
+    bool isDirectory;
+};
+
+// The path under which the thing lies on disk; what does not exist yet keeps its spelling. For whoever hands the path
+// to a stream or a library.
+std::string ResolvePath(std::string_view path);
+std::string AbsolutePath(std::string_view path);
+// True when the path, with "..", links and letter case resolved, is the directory or lies below it.
+bool IsInside(std::string_view path, std::string_view directory);
+
+// Nothing when there is no such thing; also the test for existence.
+std::optional<FileInfo> GetFileInfo(std::string_view path);
+// All entries that match ("*" and "?"; letter case ignored), in order of their upper-cased names, without "." and "..".
+std::optional<std::vector<DirectoryEntry>> ListDirectory(std::string_view directory, std::string_view pattern);
+
+std::optional<std::string> ReadWholeFile(std::string_view path);
+// Writes beside the file and replaces it: on failure the old file is untouched and nothing is left over.
+bool WriteWholeFile(std::string_view path, std::string_view bytes, Flush flush = Flush::ToDisk);
+bool ReplaceFile(std::string_view from, std::string_view to, Flush flush = Flush::ToDisk);
+// Fails with EEXIST when the new name is taken.
+bool RenameNew(std::string_view from, std::string_view to);
+bool CopyFile(std::string_view from, std::string_view to, bool replace);
+// True when no such file is left. Never deletes a directory.
+bool DeleteFile(std::string_view path);
+bool DeleteTree(std::string_view directory);
+// One level. True when the directory is there afterwards.
+bool MakeDirectory(std::string_view path);
+// Creates or empties a file that only its owner may read.
+bool CreatePrivateFile(std::string_view path);
+bool FlushToDisk(std::FILE* file);
+
+enum class Access { Read, ReadWrite };
+
+class FileHandle {
+  public:
+    FileHandle() = default;
+    ~FileHandle();
+    FileHandle(FileHandle&& other) noexcept;
+    FileHandle& operator=(FileHandle&& other) noexcept;
+    FileHandle(const FileHandle&) = delete;
+    FileHandle& operator=(const FileHandle&) = delete;
+
+    // Creates a missing file only with create and ReadWrite; never shortens one. A directory is refused.
+    bool Open(std::string_view path, Access access, bool create);
+    bool IsOpen() const { return descriptor >= 0; }
+    int GetDescriptor() const { return descriptor; }
+    // The bytes moved: fewer than count only at the end of the file. -1 on an error.
+    int64_t Read(int64_t offset, void* to, size_t count);
+    int64_t Write(int64_t offset, const void* from, size_t count);
+    int64_t GetSize() const;
+    bool SetLength(int64_t length);
+    void Close();
+
+  private:
+    int descriptor = -1;
+};
+
+}  // namespace platform

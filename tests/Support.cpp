@@ -1,0 +1,75 @@
+#include "tests/Support.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "common/Catalogue.h"
+
+namespace fs = std::filesystem;
+
+TestFolder::TestFolder() {
+    std::string name = (fs::temp_directory_path() / "lantern-test-XXXXXX").string();
+    if (!mkdtemp(name.data())) throw std::runtime_error("no folder for the test");
+    path = name;
+}
+
+TestFolder::~TestFolder() {
+    std::error_code ignored;
+    fs::remove_all(path, ignored);
+}
+
+std::string TestFolder::Write(const std::string& name, const std::string& bytes) const {
+    const std::string file = *this / name;
+    fs::create_directories(fs::path(file).parent_path());
+    std::ofstream(file, std::ios::binary) << bytes;
+    return file;
+}
+
+std::string TestFolder::Read(const std::string& name) const {
+    std::ostringstream bytes;
+    bytes << std::ifstream(*this / name, std::ios::binary).rdbuf();
+    return bytes.str();
+}
+
+std::string GetSourcePath(const std::string& name) {
+    return std::string(LANTERN_SOURCE_DIR) + "/" + name;
+}
+
+void LoadEngineCatalogue() {
+    theCatalogue.Clear();
+    Catalogue messages;
+    messages.AddDir(GetSourcePath("games/meadow/catalogue"), "en");
+    theCatalogue.Swap(messages);
+}
+
+namespace {
+
+// Tests never open a dialog, and never touch the settings of whoever runs them.
+class OwnSurroundings : public testing::Environment {
+  public:
+    void SetUp() override {
+        setenv("OZM_UNATTENDED", "1", 1);
+        setenv("SDL_VIDEODRIVER", "dummy", 1);
+        setenv("SDL_AUDIODRIVER", "dummy", 1);
+        for (const char* variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) {
+            const std::string directory = folder / variable;
+            fs::create_directories(directory);
+            fs::permissions(directory, fs::perms::owner_all);
+            setenv(variable, directory.c_str(), 1);
+        }
+        fs::create_directories(folder / "work");
+        fs::current_path(folder / "work");
+    }
+
+  private:
+    TestFolder folder;
+};
+
+const auto* const surroundings = testing::AddGlobalTestEnvironment(new OwnSurroundings);
+
+}  // namespace

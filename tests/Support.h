@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+// A folder of its own for a test, gone with the object. Its path ends without a separator.
+class TestFolder {
+  public:
+    TestFolder();
+    ~TestFolder();
+    TestFolder(const TestFolder&) = delete;
+    TestFolder& operator=(const TestFolder&) = delete;
+
+    const std::string& Path() const { return path; }
+    std::string operator/(const std::string& name) const { return path + "/" + name; }
+    // Writes a file, with the folders above it; gives its path.
+    std::string Write(const std::string& name, const std::string& bytes) const;
+    std::string Read(const std::string& name) const;
+
+  private:
+    std::string path;
+};
+
+// A file or folder of the repository.
+std::string GetSourcePath(const std::string& name);
+
+// Fills theCatalogue with the engine's own messages.
+void LoadEngineCatalogue();
