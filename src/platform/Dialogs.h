@@ -15,7 +15,7 @@ struct Question {
     int enterButton = 0;
     int escapeButton = -1;     // -1: closing the box asks again
     int unattendedButton = 0;  // the answer when nobody is there
-    std::string tickLabel;     // a mark that the user can set, when not empty
+    std::string tickLabel{};   // a mark that the user can set, when not empty
     bool tickEnabled = true;
     bool* ticked = nullptr;
 };

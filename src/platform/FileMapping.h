@@ -26,7 +26,7 @@ class FileMapping {
     // Size 0 means the whole file; an empty file is refused. A shared view beyond the end makes the file grow. The view
     // does not need the file handle any more.
     bool Open(const FileHandle& file, size_t size, View view);
-    // Another view of the same file; lives on when the first is closed.
+    // Another view of the same bytes, of the same size or smaller (0: the same); lives on when the first is closed.
     bool OpenSecondView(const FileMapping& other, size_t size);
     void Close();
 
@@ -36,7 +36,6 @@ class FileMapping {
   private:
     uint8_t* data = nullptr;
     size_t size = 0;
-    int descriptor = -1;  // a second handle on the file, for further views
     View view = View::Read;
 };
 

@@ -35,6 +35,7 @@ bool IsInside(std::string_view path, std::string_view directory);
 // Nothing when there is no such thing; also the test for existence.
 std::optional<FileInfo> GetFileInfo(std::string_view path);
 // All entries that match ("*" and "?"; letter case ignored), in order of their upper-cased names, without "." and "..".
+// Keep the answer in a variable while you loop over it.
 std::optional<std::vector<DirectoryEntry>> ListDirectory(std::string_view directory, std::string_view pattern);
 
 std::optional<std::string> ReadWholeFile(std::string_view path);

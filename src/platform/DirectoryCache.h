@@ -1,0 +1,37 @@
+#pragma once
+
+#include <sys/stat.h>
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Listings of directories, kept as long as the directory does not change. With them the file of a name whose letter
+// case differs is found without reading the directory again.
+namespace platform {
+
+struct ListedEntry {
+    std::string key;  // the name in upper case
+    std::string name;
+    enum Kind : char { File, Directory, Unknown } kind;  // Unknown: a link, or a file system that does not say
+};
+
+// Sorted by key, then by name.
+using Listing = std::vector<ListedEntry>;
+
+// Names of files that are still being written begin with this; no listing shows them.
+constexpr std::string_view unfinishedPrefix = ".lantern-unfinished-";
+
+// Null when the directory cannot be read.
+std::shared_ptr<const Listing> GetListing(const std::string& directory);
+// As above, for whoever has just asked for the directory's state.
+std::shared_ptr<const Listing> GetListing(const std::string& directory, const struct stat& state);
+// For changes of our own: on some file systems the time of the directory is too coarse to show them.
+void ForgetListing(const std::string& directory);
+
+// A name in UTF-8, with the letters of Windows-1252 in upper case.
+std::string UpperCase(std::string_view name);
+const ListedEntry* FindIgnoringCase(const Listing& listing, std::string_view name);
+
+}  // namespace platform

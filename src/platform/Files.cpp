@@ -1,0 +1,451 @@
+#include "platform/Files.h"
+
+#include <fcntl.h>
+#include <stdio.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <filesystem>
+#include <memory>
+#include <utility>
+
+#include "platform/DirectoryCache.h"
+#include "platform/TextEncoding.h"
+
+namespace fs = std::filesystem;
+
+namespace platform {
+
+namespace {
+
+// Repeats a system call that a signal has interrupted.
+template <typename Call>
+auto Repeat(Call call) {
+    auto result = call();
+    while (result == -1 && errno == EINTR) result = call();
+    return result;
+}
+
+// For clean-up after a failure: the caller still wants to know why it failed.
+class KeepErrno {
+  public:
+    ~KeepErrno() { errno = kept; }
+
+  private:
+    const int kept = errno;
+};
+
+std::string WithSlashes(std::string_view path) {
+    std::string native(path);
+    std::replace(native.begin(), native.end(), '\\', '/');
+    return native;
+}
+
+std::string ToDiskName(std::string_view name) {
+    return IsUtf8(name) ? std::string(name) : ToUtf8(name);
+}
+
+// 8-bit text where that leads back to the same name, else the name as it is.
+std::string FromDiskName(const std::string& name) {
+    if (std::all_of(name.begin(), name.end(), [](char byte) { return byte >= 0; })) return name;
+    std::string text = FromUtf8(name);
+    return !IsUtf8(text) && ToUtf8(text) == name ? text : name;
+}
+
+// Turns the path into the one under which the thing lies on disk. False when there is no such thing: from the first
+// component that is missing on, the path then keeps its spelling.
+bool Locate(std::string& path, struct stat& state) {
+    if (stat(path.c_str(), &state) == 0) return true;
+    if (errno != ENOENT) return false;
+    const size_t last = path.find_last_not_of('/');
+    if (last == std::string::npos) return false;
+    const size_t first = path.find_last_of('/', last) + 1;
+    const std::string tail = path.substr(last + 1);
+    const std::string name = ToDiskName(std::string_view(path).substr(first, last + 1 - first));
+    std::string parent = path.substr(0, first);
+    const bool parentExists = parent.empty() ? stat(".", &state) == 0 : Locate(parent, state);
+    const bool listed = parentExists && name != "." && name != "..";
+    const auto listing = listed ? GetListing(parent, state) : nullptr;
+    const ListedEntry* const entry = listing ? FindIgnoringCase(*listing, name) : nullptr;
+    path = parent + (entry ? entry->name : name) + tail;
+    if (entry || (parentExists && !listed)) return stat(path.c_str(), &state) == 0;
+    errno = ENOENT;
+    return false;
+}
+
+// The directory that the thing lies in, with a separator at the end; empty for the current one.
+std::string GetParent(const std::string& path) {
+    return path.substr(0, path.find_last_of('/', path.find_last_not_of('/')) + 1);
+}
+
+void ForgetParent(const std::string& path) {
+    const KeepErrno keep;
+    ForgetListing(GetParent(path));
+}
+
+bool FlushPath(const std::string& path) {
+    const int descriptor = Repeat([&] { return open(path.empty() ? "." : path.c_str(), O_RDONLY | O_CLOEXEC); });
+    if (descriptor < 0) return false;
+    const bool flushed = Repeat([&] { return fsync(descriptor); }) == 0 || errno == EINVAL;
+    const KeepErrno keep;
+    close(descriptor);
+    return flushed;
+}
+
+bool WriteAll(int descriptor, std::string_view bytes) {
+    while (!bytes.empty()) {
+        const ssize_t written = Repeat([&] { return write(descriptor, bytes.data(), bytes.size()); });
+        if (written < 0) return false;
+        bytes.remove_prefix(size_t(written));
+    }
+    return true;
+}
+
+bool RenameWithoutReplacing(const std::string& from, const std::string& to) {
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
+    if (errno != EINVAL && errno != ENOSYS) return false;
+    // Some file systems cannot do it in one step.
+    struct stat state;
+    if (lstat(to.c_str(), &state) == 0) {
+        errno = EEXIST;
+        return false;
+    }
+    return rename(from.c_str(), to.c_str()) == 0;
+}
+
+// A new file beside the one that it is going to be. Gone with the object unless it was put in place.
+class UnfinishedFile {
+  public:
+    explicit UnfinishedFile(std::string finalPath) : target(std::move(finalPath)) {
+        static std::atomic<unsigned> count;
+        do {
+            path = GetParent(target) + std::string(unfinishedPrefix) + std::to_string(getpid()) + "-" +
+                   std::to_string(count++);
+            descriptor = Repeat([&] { return open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666); });
+        } while (descriptor < 0 && errno == EEXIST);
+    }
+    ~UnfinishedFile() {
+        const KeepErrno keep;
+        if (descriptor >= 0) close(descriptor);
+        if (!path.empty()) unlink(path.c_str());
+    }
+    UnfinishedFile(const UnfinishedFile&) = delete;
+    UnfinishedFile& operator=(const UnfinishedFile&) = delete;
+
+    bool IsOpen() const { return descriptor >= 0; }
+    bool SetMode(mode_t mode) { return fchmod(descriptor, mode & 07777) == 0; }
+    bool Write(std::string_view bytes) { return WriteAll(descriptor, bytes); }
+
+    bool CopyFrom(const std::string& source) {
+        FileHandle file;
+        if (!file.Open(source, Access::Read, false)) return false;
+        constexpr size_t blockSize = 1 << 18;
+        const auto block = std::make_unique_for_overwrite<char[]>(blockSize);
+        for (int64_t offset = 0;;) {
+            const int64_t count = file.Read(offset, block.get(), blockSize);
+            if (count <= 0) return count == 0;
+            if (!Write({block.get(), size_t(count)})) return false;
+            offset += count;
+        }
+    }
+
+    bool PutInPlace(bool replace, Flush flush) {
+        if (flush == Flush::ToDisk && Repeat([&] { return fdatasync(descriptor); }) != 0) return false;
+        // A full disk may show only here.
+        if (close(std::exchange(descriptor, -1)) != 0 && errno != EINTR) return false;
+        const bool renamed = replace ? rename(path.c_str(), target.c_str()) == 0 : RenameWithoutReplacing(path, target);
+        if (!renamed) return false;
+        path.clear();
+        ForgetParent(target);
+        if (flush == Flush::ToDisk) FlushPath(GetParent(target));
+        return true;
+    }
+
+  private:
+    std::string target;
+    std::string path;
+    int descriptor;
+};
+
+// The letters stand for themselves, "?" for one character, "*" for any run. Both in upper case.
+bool MatchesPattern(std::string_view name, std::string_view pattern) {
+    const auto skipCharacter = [&](size_t at) {
+        do ++at;
+        while (at < name.size() && (name[at] & 0xC0) == 0x80);
+        return at;
+    };
+    size_t at = 0, next = 0;
+    size_t runEnd = 0, afterStar = std::string_view::npos;
+    while (at < name.size()) {
+        if (next < pattern.size() && pattern[next] == '*') {
+            afterStar = ++next;
+            runEnd = at;
+        } else if (next < pattern.size() && pattern[next] == '?') {
+            at = skipCharacter(at);
+            ++next;
+        } else if (next < pattern.size() && pattern[next] == name[at]) {
+            ++at;
+            ++next;
+        } else if (afterStar != std::string_view::npos) {
+            at = runEnd = skipCharacter(runEnd);
+            next = afterStar;
+        } else {
+            return false;
+        }
+    }
+    return pattern.find_first_not_of('*', next) == std::string_view::npos;
+}
+
+}  // namespace
+
+std::string ResolvePath(std::string_view path) {
+    std::string native = WithSlashes(path);
+    struct stat state;
+    Locate(native, state);
+    return native;
+}
+
+std::string AbsolutePath(std::string_view path) {
+    std::error_code error;
+    return ResolvePath((fs::current_path(error) / WithSlashes(path)).lexically_normal().string());
+}
+
+bool IsInside(std::string_view path, std::string_view directory) {
+    if (path.empty() || directory.empty()) return false;
+    std::error_code error;
+    const auto find = [&](std::string_view given) {
+        fs::path found = fs::absolute(ResolvePath(given), error);
+        // Twice: what follows a missing component and ".." is looked up only when these are gone.
+        for (int pass = 0; pass < 2 && !error; ++pass) found = fs::weakly_canonical(ResolvePath(found.string()), error);
+        std::string text = found.string();
+        text.erase(text.find_last_not_of('/') + 1);
+        return text;
+    };
+    const std::string inner = find(path), outer = find(directory);
+    return !error && inner.starts_with(outer) && (inner.size() == outer.size() || inner[outer.size()] == '/');
+}
+
+std::optional<FileInfo> GetFileInfo(std::string_view path) {
+    std::string native = WithSlashes(path);
+    struct stat state;
+    if (!Locate(native, state)) return std::nullopt;
+    return FileInfo{S_ISDIR(state.st_mode), state.st_size,
+                    int64_t(state.st_mtim.tv_sec) * 10'000'000 + state.st_mtim.tv_nsec / 100};
+}
+
+std::optional<std::vector<DirectoryEntry>> ListDirectory(std::string_view directory, std::string_view pattern) {
+    std::string parent = WithSlashes(directory);
+    struct stat state;
+    if (parent.empty()) parent = ".";
+    if (!Locate(parent, state)) return std::nullopt;
+    const auto listing = GetListing(parent, state);
+    if (!listing) return std::nullopt;
+    const std::string wanted = pattern == "*.*" ? "*" : UpperCase(ToDiskName(pattern));
+    const std::string start = wanted.substr(0, wanted.find_first_of("*?"));
+    std::vector<DirectoryEntry> entries;
+    auto entry = std::lower_bound(listing->begin(), listing->end(), start,
+                                  [](const ListedEntry& entry, const std::string& key) { return entry.key < key; });
+    for (; entry != listing->end() && entry->key.starts_with(start); ++entry) {
+        if (!MatchesPattern(entry->key, wanted)) continue;
+        bool isDirectory = entry->kind == ListedEntry::Directory;
+        if (entry->kind == ListedEntry::Unknown)
+            isDirectory = stat((parent + "/" + entry->name).c_str(), &state) == 0 && S_ISDIR(state.st_mode);
+        entries.push_back({FromDiskName(entry->name), isDirectory});
+    }
+    return entries;
+}
+
+std::optional<std::string> ReadWholeFile(std::string_view path) {
+    FileHandle file;
+    if (!file.Open(path, Access::Read, false)) return std::nullopt;
+    // One byte more shows the end. Files of the system itself tell no size.
+    std::string bytes(size_t(std::max<int64_t>(file.GetSize(), 0)) + 1, '\0');
+    size_t filled = 0;
+    for (;;) {
+        const int64_t count = file.Read(int64_t(filled), bytes.data() + filled, bytes.size() - filled);
+        if (count < 0) return std::nullopt;
+        filled += size_t(count);
+        if (filled < bytes.size()) break;
+        bytes.resize(bytes.size() * 2 + 4096);
+    }
+    bytes.resize(filled);
+    return bytes;
+}
+
+bool WriteWholeFile(std::string_view path, std::string_view bytes, Flush flush) {
+    std::string target = WithSlashes(path);
+    struct stat old;
+    const bool exists = Locate(target, old);
+    UnfinishedFile file(target);
+    return file.IsOpen() && (!exists || file.SetMode(old.st_mode)) && file.Write(bytes) && file.PutInPlace(true, flush);
+}
+
+bool ReplaceFile(std::string_view from, std::string_view to, Flush flush) {
+    const std::string source = ResolvePath(from);
+    const std::string target = ResolvePath(to);
+    if (flush == Flush::ToDisk && !FlushPath(source)) return false;
+    if (rename(source.c_str(), target.c_str()) == 0) {
+        ForgetParent(source);
+        ForgetParent(target);
+        if (flush == Flush::ToDisk) FlushPath(GetParent(target));
+        return true;
+    }
+    if (errno != EXDEV) return false;
+    struct stat state;
+    if (stat(source.c_str(), &state) != 0) return false;
+    UnfinishedFile file(target);
+    if (!file.IsOpen() || !file.SetMode(state.st_mode) || !file.CopyFrom(source) || !file.PutInPlace(true, flush))
+        return false;
+    unlink(source.c_str());
+    ForgetParent(source);
+    return true;
+}
+
+bool RenameNew(std::string_view from, std::string_view to) {
+    const std::string source = ResolvePath(from);
+    const std::string target = ResolvePath(to);
+    if (!RenameWithoutReplacing(source, target)) return false;
+    ForgetParent(source);
+    ForgetParent(target);
+    return true;
+}
+
+bool CopyFile(std::string_view from, std::string_view to, bool replace) {
+    std::string source = WithSlashes(from), target = WithSlashes(to);
+    struct stat sourceState, targetState;
+    if (!Locate(source, sourceState)) return false;
+    const bool exists = Locate(target, targetState);
+    if (exists && !replace) {
+        errno = EEXIST;
+        return false;
+    }
+    // The copy of a private file stays private; that of a write-protected one can be changed.
+    const mode_t mode = exists ? targetState.st_mode : (sourceState.st_mode & 0666) | 0600;
+    UnfinishedFile file(target);
+    return file.IsOpen() && file.SetMode(mode) && file.CopyFrom(source) && file.PutInPlace(replace, Flush::ToDisk);
+}
+
+bool DeleteFile(std::string_view path) {
+    const std::string native = ResolvePath(path);
+    if (unlink(native.c_str()) != 0) return errno == ENOENT || errno == ENOTDIR;
+    ForgetParent(native);
+    return true;
+}
+
+bool DeleteTree(std::string_view directory) {
+    std::string native = ResolvePath(directory);
+    // With a separator at the end a link would mean the directory that it points to.
+    native.erase(native.find_last_not_of('/') + 1);
+    std::error_code error;
+    fs::remove_all(native, error);
+    ForgetParent(native);
+    errno = error.value();
+    return !error;
+}
+
+bool MakeDirectory(std::string_view path) {
+    std::string native = WithSlashes(path);
+    struct stat state;
+    if (!Locate(native, state)) {
+        if (mkdir(native.c_str(), 0777) == 0) {
+            ForgetParent(native);
+            return true;
+        }
+        // Somebody else may have been quicker.
+        if (errno != EEXIST || stat(native.c_str(), &state) != 0) return false;
+    }
+    if (S_ISDIR(state.st_mode)) return true;
+    errno = EEXIST;
+    return false;
+}
+
+bool CreatePrivateFile(std::string_view path) {
+    const std::string native = ResolvePath(path);
+    const int descriptor = Repeat([&] { return open(native.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600); });
+    if (descriptor < 0) return false;
+    const bool isPrivate = fchmod(descriptor, 0600) == 0;
+    const KeepErrno keep;
+    close(descriptor);
+    ForgetParent(native);
+    return isPrivate;
+}
+
+bool FlushToDisk(std::FILE* file) {
+    // What is no file on a disk (a terminal, a pipe) cannot be flushed further.
+    return std::fflush(file) == 0 && (Repeat([&] { return fdatasync(fileno(file)); }) == 0 || errno == EINVAL);
+}
+
+FileHandle::~FileHandle() {
+    Close();
+}
+
+FileHandle::FileHandle(FileHandle&& other) noexcept : descriptor(std::exchange(other.descriptor, -1)) {}
+
+FileHandle& FileHandle::operator=(FileHandle&& other) noexcept {
+    if (this != &other) {
+        Close();
+        descriptor = std::exchange(other.descriptor, -1);
+    }
+    return *this;
+}
+
+bool FileHandle::Open(std::string_view path, Access access, bool create) {
+    Close();
+    std::string native = WithSlashes(path);
+    struct stat state;
+    const bool exists = Locate(native, state);
+    const bool creates = !exists && create && access == Access::ReadWrite;
+    if (!exists && !creates) return false;
+    const int flags = (access == Access::Read ? O_RDONLY : O_RDWR) | (creates ? O_CREAT : 0) | O_CLOEXEC;
+    descriptor = Repeat([&] { return open(native.c_str(), flags, 0666); });
+    if (descriptor < 0) return false;
+    if (creates) ForgetParent(native);
+    if (exists && S_ISDIR(state.st_mode)) {
+        Close();
+        errno = EISDIR;
+        return false;
+    }
+    return true;
+}
+
+int64_t FileHandle::Read(int64_t offset, void* to, size_t count) {
+    size_t done = 0;
+    while (done < count) {
+        const ssize_t moved = Repeat(
+            [&] { return pread(descriptor, static_cast<char*>(to) + done, count - done, offset + int64_t(done)); });
+        if (moved < 0) return -1;
+        if (moved == 0) break;
+        done += size_t(moved);
+    }
+    return int64_t(done);
+}
+
+int64_t FileHandle::Write(int64_t offset, const void* from, size_t count) {
+    size_t done = 0;
+    while (done < count) {
+        const ssize_t moved = Repeat([&] {
+            return pwrite(descriptor, static_cast<const char*>(from) + done, count - done, offset + int64_t(done));
+        });
+        if (moved < 0) return -1;
+        done += size_t(moved);
+    }
+    return int64_t(done);
+}
+
+int64_t FileHandle::GetSize() const {
+    struct stat state;
+    return fstat(descriptor, &state) == 0 ? int64_t(state.st_size) : -1;
+}
+
+bool FileHandle::SetLength(int64_t length) {
+    return Repeat([&] { return ftruncate(descriptor, length); }) == 0;
+}
+
+void FileHandle::Close() {
+    if (descriptor >= 0) close(std::exchange(descriptor, -1));
+}
+
+}  // namespace platform

@@ -1,0 +1,175 @@
+#include "platform/Threads.h"
+
+#include <signal.h>
+#include <sys/mman.h>
+#include <ucontext.h>
+
+#include <atomic>
+#include <cstdint>
+#include <exception>
+#include <mutex>
+#include <system_error>
+#include <thread>
+
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/common_interface_defs.h>
+#endif
+
+namespace platform {
+
+struct Thread::State {
+    std::mutex joining;
+    std::thread thread;
+    std::thread::id id;
+    // Shared with the thread, which must not own the object that it runs in.
+    std::shared_ptr<std::atomic<bool>> ended = std::make_shared<std::atomic<bool>>(false);
+
+    ~State() {
+        if (thread.joinable()) thread.detach();
+    }
+};
+
+bool Thread::Start(std::function<void()> body) {
+    auto started = std::make_shared<State>();
+    try {
+        started->thread = std::thread([body = std::move(body), ended = started->ended]() mutable {
+            PrepareThreadForCrashReport();
+            body();
+            body = nullptr;
+            *ended = true;
+        });
+    } catch (const std::system_error&) {
+        return false;
+    }
+    started->id = started->thread.get_id();
+    state = std::move(started);
+    return true;
+}
+
+void Thread::Join() {
+    const auto joined = state;
+    if (!joined) return;
+    if (joined->id == std::this_thread::get_id())
+        throw std::system_error(std::make_error_code(std::errc::resource_deadlock_would_occur));
+    const std::lock_guard lock(joined->joining);
+    if (joined->thread.joinable()) joined->thread.join();
+}
+
+bool Thread::HasEnded() const {
+    return !state || *state->ended;
+}
+
+namespace {
+
+class SignalStack {
+  public:
+    SignalStack() {
+        void* const memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+        if (memory == MAP_FAILED) return;
+        stack_t stack{};
+        stack.ss_sp = memory;
+        stack.ss_size = size;
+        if (sigaltstack(&stack, &previous) == 0)
+            own = memory;
+        else
+            munmap(memory, size);
+    }
+    ~SignalStack() {
+        if (!own) return;
+        sigaltstack(&previous, nullptr);
+        munmap(own, size);
+    }
+    SignalStack(const SignalStack&) = delete;
+    SignalStack& operator=(const SignalStack&) = delete;
+
+  private:
+    static constexpr size_t size = 64 * 1024;
+    void* own = nullptr;
+    stack_t previous{};
+};
+
+}  // namespace
+
+void PrepareThreadForCrashReport() {
+    thread_local const SignalStack stack;
+}
+
+namespace {
+
+constexpr size_t largeStackSize = size_t(256) << 20;
+constexpr size_t guardSize = 64 * 1024;
+
+// The address sanitizer keeps notes about each stack and has to hear of every change.
+class StackSwitch {
+  public:
+#ifdef __SANITIZE_ADDRESS__
+    void LeaveFor(const void* stack, size_t size) {
+        __sanitizer_start_switch_fiber(&kept, stack, size);
+    }
+    void Arrive() {
+        __sanitizer_finish_switch_fiber(nullptr, &callerStack, &callerSize);
+    }
+    void LeaveForCaller() {
+        __sanitizer_start_switch_fiber(nullptr, callerStack, callerSize);
+    }
+    void Return() {
+        __sanitizer_finish_switch_fiber(kept, nullptr, nullptr);
+    }
+
+  private:
+    void* kept = nullptr;
+    const void* callerStack = nullptr;
+    size_t callerSize = 0;
+#else
+    void LeaveFor(const void*, size_t) {}
+    void Arrive() {}
+    void LeaveForCaller() {}
+    void Return() {}
+#endif
+};
+
+struct LargeStackCall {
+    const std::function<void()>& work;
+    ucontext_t caller{};
+    ucontext_t callee{};
+    std::exception_ptr error{};
+    StackSwitch stackSwitch{};
+};
+
+// makecontext hands on integers only.
+void RunCall(unsigned high, unsigned low) {
+    auto& call = *reinterpret_cast<LargeStackCall*>(uintptr_t(high) << 32 | low);
+    call.stackSwitch.Arrive();
+    try {
+        call.work();
+    } catch (...) {
+        call.error = std::current_exception();
+    }
+    call.stackSwitch.LeaveForCaller();
+}
+
+}  // namespace
+
+void RunOnLargeStack(const std::function<void()>& work) {
+    void* const memory = mmap(nullptr, guardSize + largeStackSize, PROT_READ | PROT_WRITE,
+                              MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE | MAP_STACK, -1, 0);
+    // The stack at hand is deep enough for nearly every world: better than none saved.
+    if (memory == MAP_FAILED) return work();
+    const std::unique_ptr<void, void (*)(void*)> owner(
+        memory, [](void* mapped) { munmap(mapped, guardSize + largeStackSize); });
+    mprotect(memory, guardSize, PROT_NONE);
+
+    LargeStackCall call{work};
+    getcontext(&call.callee);
+    call.callee.uc_stack.ss_sp = static_cast<char*>(memory) + guardSize;
+    call.callee.uc_stack.ss_size = largeStackSize;
+    call.callee.uc_link = &call.caller;
+    const auto address = reinterpret_cast<uintptr_t>(&call);
+    makecontext(&call.callee, reinterpret_cast<void (*)()>(RunCall), 2, unsigned(address >> 32), unsigned(address));
+    call.stackSwitch.LeaveFor(call.callee.uc_stack.ss_sp, largeStackSize);
+    swapcontext(&call.caller, &call.callee);
+    call.stackSwitch.Return();
+    if (call.error) std::rethrow_exception(call.error);
+}
+
+}  // namespace platform

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+namespace platform {
+
+// A thread that is prepared for crash reports. The destructor neither waits for it nor stops it: it runs on.
+class Thread {
+  public:
+    // False when the system refuses another thread.
+    bool Start(std::function<void()> body);
+    // Waits for the end. Returns at once when called again, or when nothing was started.
+    void Join();
+    // True also when nothing was started.
+    bool HasEnded() const;
+
+  private:
+    struct State;
+    std::shared_ptr<State> state;
+};
+
+// Gives the calling thread a stack of its own for reporting a crash; without one a stack overflow cannot be reported.
+// For callbacks that SDL runs on its threads; every Thread has it already.
+void PrepareThreadForCrashReport();
+
+// Runs the work at once, on this thread, but on a stack of 256 MB: for saving and loading, where objects that refer to
+// one another nest thousands of calls deep. An exception passes through.
+void RunOnLargeStack(const std::function<void()>& work);
+
+}  // namespace platform

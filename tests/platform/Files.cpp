@@ -1,0 +1,259 @@
+#include "platform/Files.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <thread>
+
+#include "tests/Support.h"
+
+namespace fs = std::filesystem;
+using namespace platform;
+
+namespace {
+
+std::vector<std::string> GetNames(const std::string& directory, const std::string& pattern) {
+    std::vector<std::string> names;
+    const auto entries = ListDirectory(directory, pattern);
+    for (const DirectoryEntry& entry : entries.value()) names.push_back(entry.name);
+    return names;
+}
+
+// Long enough for a listing to be kept: directories change their time in steps of some milliseconds.
+void LetClockAdvance() {
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+}
+
+mode_t GetMode(const std::string& path) {
+    struct stat state;
+    return stat(path.c_str(), &state) == 0 ? state.st_mode & 0777 : 0;
+}
+
+}  // namespace
+
+TEST(Files, ResolvesLetterCaseAndSeparators) {
+    const TestFolder folder;
+    folder.Write("Images/Birds/Robin.C16", "x");
+    folder.Write("Images/Birds/twin.s16", "x");
+    folder.Write("Images/Birds/TWIN.s16", "x");
+    folder.Write("Images/\xC3\xA9t\xC3\xA9.s16", "x");
+    const std::pair<const char*, const char*> cases[] = {
+        {"images\\birds\\ROBIN.c16", "Images/Birds/Robin.C16"},
+        {"images/birds/", "Images/Birds/"},
+        {"images//birds", "Images//Birds"},
+        {"IMAGES/../images/./BIRDS/robin.c16", "Images/../Images/./Birds/Robin.C16"},
+        // Exactly as given, where that exists; else the first in listing order.
+        {"Images/Birds/twin.s16", "Images/Birds/twin.s16"},
+        {"Images/Birds/Twin.s16", "Images/Birds/TWIN.s16"},
+        // What is new keeps its spelling, in the directory that is there.
+        {"images/birds/New.C16", "Images/Birds/New.C16"},
+        {"images/Fish/New.C16", "Images/Fish/New.C16"},
+        // 8-bit text finds, and makes, names in UTF-8; accented letters have two cases too.
+        {"Images/\xE9t\xE9.s16", "Images/\xC3\xA9t\xC3\xA9.s16"},
+        {"Images/\xC9T\xC9.S16", "Images/\xC3\xA9t\xC3\xA9.s16"},
+        {"Images/\xC3\x89T\xC3\xA9.S16", "Images/\xC3\xA9t\xC3\xA9.s16"},
+        {"Images/\xFCtz.s16", "Images/\xC3\xBCtz.s16"},
+    };
+    for (const auto& [given, found] : cases) EXPECT_EQ(ResolvePath(folder / given), folder / found) << given;
+    EXPECT_EQ(ResolvePath(""), "");
+}
+
+// Another program (or a stream of our own) may change a directory at any moment.
+TEST(Files, NeverAnswersFromAnOldListing) {
+    const TestFolder folder;
+    fs::create_directory(folder / "sub");
+    for (int round = 0; round < 200; ++round) {
+        if (round % 20 == 0) LetClockAdvance();
+        const std::string name = "sub/Thing" + std::to_string(round);
+        const std::string asked = folder / ("sub/thing" + std::to_string(round));
+        ASSERT_FALSE(GetFileInfo(asked)) << round;
+        folder.Write(name, "x");
+        ASSERT_EQ(ResolvePath(asked), folder / name) << round;
+        ASSERT_EQ(GetNames(folder / "sub", "*").size(), 1u);
+        fs::rename(folder / name, folder / "sub/Else");
+        ASSERT_FALSE(GetFileInfo(asked)) << round;
+        ASSERT_EQ(GetNames(folder / "sub", "*"), std::vector<std::string>{"Else"});
+        fs::remove(folder / "sub/Else");
+    }
+    // A directory that takes the place of another one.
+    folder.Write("sub/Inner", "x");
+    folder.Write("other/INNER", "x");
+    LetClockAdvance();
+    EXPECT_EQ(ResolvePath(folder / "sub/inner"), folder / "sub/Inner");
+    fs::rename(folder / "sub", folder / "gone");
+    fs::rename(folder / "other", folder / "sub");
+    EXPECT_EQ(ResolvePath(folder / "sub/inner"), folder / "sub/INNER");
+}
+
+TEST(Files, ListsByPatternInOrderOfUpperCasedNames) {
+    const TestFolder folder;
+    for (const char* name : {"b.cos", "A.cos", "a_1.cos", "aB.cos", "c.txt", ".hidden", "plain", "\xC3\xA9.cos"})
+        folder.Write(name, "");
+    fs::create_directory(folder / "D.cos");
+    fs::create_symlink(folder / "D.cos", folder / "link");
+    using Names = std::vector<std::string>;
+    const std::pair<const char*, Names> cases[] = {
+        {"*", {".hidden", "A.cos", "aB.cos", "a_1.cos", "b.cos", "c.txt", "D.cos", "link", "plain", "\xE9.cos"}},
+        {"*.*", {".hidden", "A.cos", "aB.cos", "a_1.cos", "b.cos", "c.txt", "D.cos", "link", "plain", "\xE9.cos"}},
+        {"*.COS", {"A.cos", "aB.cos", "a_1.cos", "b.cos", "D.cos", "\xE9.cos"}},
+        {"a*", {"A.cos", "aB.cos", "a_1.cos"}},
+        {"?.cos", {"A.cos", "b.cos", "D.cos", "\xE9.cos"}},
+        {"\xC9.cos", {"\xE9.cos"}},
+        {"*a*n*", {"plain"}},
+        {"plain?", {}},
+        {"", {}},
+    };
+    for (const auto& [pattern, names] : cases) EXPECT_EQ(GetNames(folder.Path(), pattern), names) << pattern;
+    const auto directories = ListDirectory(folder.Path() + "\\", "*");
+    for (const DirectoryEntry& entry : *directories)
+        EXPECT_EQ(entry.isDirectory, entry.name == "D.cos" || entry.name == "link") << entry.name;
+    EXPECT_FALSE(ListDirectory(folder / "missing", "*"));
+    EXPECT_FALSE(ListDirectory(folder / "plain", "*"));
+}
+
+TEST(Files, ReplacesWholeFilesOrLeavesThemAlone) {
+    const TestFolder folder;
+    const std::string path = folder / "World.txt";
+    ASSERT_TRUE(WriteWholeFile(path, "first, and longer"));
+    chmod(path.c_str(), 0640);
+    FileHandle reader;
+    ASSERT_TRUE(reader.Open(path, Access::Read, false));
+
+    ASSERT_TRUE(WriteWholeFile(folder / "world.TXT", "second", Flush::Later));
+    EXPECT_EQ(ReadWholeFile(path), "second");
+    EXPECT_EQ(GetMode(path), 0640u);
+    char kept[5];
+    ASSERT_EQ(reader.Read(0, kept, 5), 5);
+    EXPECT_EQ(std::string(kept, 5), "first") << "whoever has the old file open keeps it";
+
+    // A directory in the way, and a directory that is missing.
+    fs::create_directory(folder / "taken");
+    EXPECT_FALSE(WriteWholeFile(folder / "taken", "x"));
+    EXPECT_FALSE(WriteWholeFile(folder / "missing/file", "x"));
+    EXPECT_EQ(errno, ENOENT);
+    // A full disk: nothing changes and nothing is left over.
+    if (access("/dev/full", W_OK) == 0) {
+        fs::create_symlink("/dev/full", folder / "full");
+        EXPECT_FALSE(CopyFile("/proc/self/mem", path, true));
+        EXPECT_EQ(ReadWholeFile(path), "second");
+    }
+    size_t entries = 0;
+    for (const auto& entry : fs::directory_iterator(folder.Path())) entries += entry.exists();
+    EXPECT_EQ(entries, 3u);
+}
+
+TEST(Files, RenamesAndCopiesOnlyWhereAsked) {
+    const TestFolder folder;
+    folder.Write("a", "A");
+    folder.Write("b", "B");
+    EXPECT_FALSE(RenameNew(folder / "a", folder / "B"));
+    EXPECT_EQ(errno, EEXIST);
+    EXPECT_FALSE(CopyFile(folder / "a", folder / "b", false));
+    EXPECT_EQ(folder.Read("b"), "B");
+    EXPECT_TRUE(CopyFile(folder / "a", folder / "b", true));
+    EXPECT_EQ(folder.Read("b"), "A");
+    EXPECT_TRUE(RenameNew(folder / "a", folder / "c"));
+    EXPECT_TRUE(ReplaceFile(folder / "C", folder / "B"));
+    EXPECT_EQ(GetNames(folder.Path(), "*"), std::vector<std::string>{"b"});
+    EXPECT_FALSE(ReplaceFile(folder / "missing", folder / "b"));
+    EXPECT_EQ(folder.Read("b"), "A");
+
+    ASSERT_TRUE(CreatePrivateFile(folder / "secret"));
+    EXPECT_EQ(GetMode(folder / "secret"), 0600u);
+    ASSERT_TRUE(CopyFile(folder / "secret", folder / "copy", false));
+    EXPECT_EQ(GetMode(folder / "copy"), 0600u);
+}
+
+TEST(Files, MovesBetweenFileSystems) {
+    const TestFolder folder;
+    char other[] = "/dev/shm/lantern-test-XXXXXX";
+    if (!mkdtemp(other)) GTEST_SKIP() << "no second file system";
+    const std::string source = std::string(other) + "/world";
+    folder.Write("world", "old");
+    ASSERT_TRUE(WriteWholeFile(source, std::string(700'000, 'n')));
+    EXPECT_TRUE(ReplaceFile(source, folder / "world"));
+    EXPECT_EQ(folder.Read("world"), std::string(700'000, 'n'));
+    EXPECT_FALSE(GetFileInfo(source));
+    fs::remove_all(other);
+}
+
+TEST(Files, DeletesAndMakes) {
+    const TestFolder folder;
+    folder.Write("outside/kept", "x");
+    folder.Write("tree/deep/er", "x");
+    fs::create_directory_symlink(folder / "outside", folder / "tree/link");
+    fs::create_directory_symlink(folder / "outside", folder / "link");
+    EXPECT_FALSE(DeleteFile(folder / "tree"));
+    EXPECT_TRUE(DeleteTree(folder / "TREE/"));
+    EXPECT_TRUE(DeleteTree(folder / "link/"));
+    EXPECT_FALSE(GetFileInfo(folder / "tree"));
+    EXPECT_EQ(folder.Read("outside/kept"), "x");
+    EXPECT_TRUE(DeleteFile(folder / "outside\\KEPT"));
+    EXPECT_TRUE(DeleteFile(folder / "outside/kept"));
+
+    EXPECT_TRUE(MakeDirectory(folder / "New/"));
+    EXPECT_TRUE(MakeDirectory(folder / "new"));
+    EXPECT_FALSE(MakeDirectory(folder / "missing/new"));
+    folder.Write("file", "");
+    EXPECT_FALSE(MakeDirectory(folder / "file"));
+    EXPECT_EQ(GetNames(folder.Path(), "n*"), std::vector<std::string>{"New"});
+}
+
+TEST(Files, KnowsWhatLiesInsideADirectory) {
+    const TestFolder folder;
+    folder.Write("Game/Images/a", "x");
+    folder.Write("Game2/b", "x");
+    fs::create_directory_symlink(folder / "Game2", folder / "Game/out");
+    const std::pair<const char*, bool> cases[] = {
+        {"Game", true},
+        {"game/images/A", true},
+        {"Game/Images/new/file", true},
+        {"Game/../Game/Images", true},
+        {"Game2/b", false},
+        {"Game/../Game2", false},
+        {"Game/Images/../../x", false},
+        {"Game/missing/../../x", false},
+        {"Game/out/b", false},
+        {"Game/missing/../out/b", false},
+        {"Game\\missing\\..\\OUT\\b", false},
+        {"", false},
+    };
+    for (const auto& [path, inside] : cases)
+        EXPECT_EQ(IsInside(*path ? folder / path : "", folder / "game\\"), inside) << path;
+    EXPECT_FALSE(IsInside(folder.Path(), ""));
+    EXPECT_TRUE(IsInside(folder / "x", "/"));
+}
+
+TEST(Files, ReadsAndWritesThroughAHandle) {
+    const TestFolder folder;
+    const std::string path = folder / "data";
+    FileHandle file;
+    EXPECT_FALSE(file.Open(path, Access::ReadWrite, false));
+    EXPECT_EQ(errno, ENOENT);
+    EXPECT_FALSE(file.Open(path, Access::Read, true));
+    EXPECT_FALSE(GetFileInfo(path)) << "reading creates nothing";
+    EXPECT_FALSE(file.Open(folder.Path(), Access::Read, false));
+    EXPECT_EQ(errno, EISDIR);
+
+    ASSERT_TRUE(file.Open(path, Access::ReadWrite, true));
+    EXPECT_EQ(file.Write(0, "0123456789", 10), 10);
+    FileHandle moved = std::move(file);
+    EXPECT_FALSE(file.IsOpen());
+    ASSERT_TRUE(moved.Open(folder / "DATA", Access::ReadWrite, true));
+    EXPECT_EQ(moved.GetSize(), 10);
+    char bytes[8];
+    EXPECT_EQ(moved.Read(6, bytes, 8), 4);
+    EXPECT_EQ(moved.Read(10, bytes, 8), 0);
+    EXPECT_TRUE(moved.SetLength(3));
+    moved.Close();
+    EXPECT_EQ(moved.Read(0, bytes, 8), -1);
+    EXPECT_EQ(ReadWholeFile(path), "012");
+    EXPECT_EQ(GetFileInfo(path)->size, 3);
+    EXPECT_GT(ReadWholeFile("/proc/self/status")->size(), 100u) << "a file that tells no size";
+}
