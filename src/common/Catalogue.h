@@ -23,6 +23,8 @@ class Catalogue {
     // Reads every catalogue file of a directory in the best variant for the language. Throws at the first error and
     // keeps what was read before it.
     void AddDir(const std::string& directory, const std::string& language);
+    // Reads the content of one catalogue file; the path is for messages.
+    void ReadText(std::string_view bytes, const std::string& path);
 
     // The text, valid until the catalogue is changed. Throws Err when there is none.
     const char* Get(std::string_view tag, int32_t index) const;
@@ -42,6 +44,7 @@ class Catalogue {
     struct Tag {
         std::vector<std::string> texts;
         bool overrides = false;
+        bool isOpen = false;  // its file broke off before the tag was complete
     };
     void ReadFile(const std::string& path);
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 class QuillarksArchive;
 
 // Whatever an archive saves and recreates by the name of its class.
@@ -12,6 +14,6 @@ class PersistentObject {
     // Both work on the same fields in the same order, by the archive's version.
     virtual bool Write(QuillarksArchive&) const { return true; }
     virtual bool Read(QuillarksArchive&) { return true; }
-    // A new object that is to be written in this one's place, owned by the archive; null for none.
-    virtual PersistentObject* GetWriteSubstitute(QuillarksArchive&) const { return nullptr; }
+    // A new object that is to be written in this one's place; null for none.
+    virtual std::unique_ptr<PersistentObject> GetWriteSubstitute(QuillarksArchive&) const { return nullptr; }
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,12 +10,12 @@
 // Makes objects from the names of their classes.
 class PersistentObjectFactory {
   public:
-    using CreatorFunction = PersistentObject* (*)();
+    using CreatorFunction = std::unique_ptr<PersistentObject> (*)();
 
     // Before main only: each class registers itself through RegisterPersistent.
     static void Register(const char* className, CreatorFunction creator);
-    // A new object that the caller owns; null for a name that is not registered.
-    static PersistentObject* Create(std::string_view className);
+    // Null for a name that is not registered.
+    static std::unique_ptr<PersistentObject> Create(std::string_view className);
     static std::vector<std::string> GetClassNames();
 };
 
@@ -22,6 +23,7 @@ class PersistentObjectFactory {
 template <typename T>
 struct RegisterPersistent {
     explicit RegisterPersistent(const char* className) {
-        PersistentObjectFactory::Register(className, []() -> PersistentObject* { return new T; });
+        PersistentObjectFactory::Register(className,
+                                          []() -> std::unique_ptr<PersistentObject> { return std::make_unique<T>(); });
     }
 };

@@ -2,7 +2,6 @@
 
 #include <zlib.h>
 
-#include <array>
 #include <cstdint>
 #include <cstring>
 #include <deque>
@@ -13,7 +12,6 @@
 #include <string>
 #include <string_view>
 #include <type_traits>
-#include <typeinfo>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -24,8 +22,8 @@
 class QuillarksArchive;
 
 template <typename T>
-concept PlainValue =
-    std::is_trivially_copyable_v<T> && !std::is_pointer_v<T> && !requires(const T& part, QuillarksArchive& archive) {
+concept PlainValue = std::is_trivially_copyable_v<T> && !std::is_pointer_v<std::remove_all_extents_t<T>> &&
+                     !requires(const T& part, QuillarksArchive& archive) {
     part.Write(archive);
 };
 
@@ -33,6 +31,8 @@ concept PlainValue =
 // Writer and reader ask for the same values in the same order; each class decides by the version what it writes.
 //
 // A typed value is an inline copy into or out of the plain buffer; zlib runs only when that is full or empty.
+//
+// An archive may come from anybody: what is read is tested before it indexes, allocates or counts anything.
 class QuillarksArchive {
   public:
     class Exception : public BasicException {
@@ -55,6 +55,7 @@ class QuillarksArchive {
     int32_t GetVersion() const { return version; }
     bool IsStoring() const { return storing; }
     void Close();
+    // Called by a reader after each block with the number of bytes taken from the input.
     void SetProgressCallback(std::function<void(int32_t)> callback) { progressCallback = std::move(callback); }
     uint32_t GetBytesRead() const { return bytesRead; }
     // For writers made later: the compression level of zlib, 6 at first.
@@ -85,8 +86,8 @@ class QuillarksArchive {
     requires requires(T& part, QuillarksArchive& archive) { part.Read(archive); }
     void Read(T& part) { part.Read(*this); }
 
-    // Numbers of one, two, four or eight bytes, booleans (as four), enumerations by their underlying type, and records
-    // without gaps of such numbers (points; left, top, right, bottom), as they lie.
+    // Numbers of one, two, four or eight bytes, booleans (as four), enumerations by their underlying type, arrays of
+    // numbers, and records without gaps of such numbers (points; left, top, right, bottom), as they lie.
     template <typename T>
     requires PlainValue<T>
     void Write(const T& value) {
@@ -115,20 +116,39 @@ class QuillarksArchive {
         return value;
     }
 
+    // A text in quotes goes through WriteString: Write takes it for an array of characters.
     void WriteString(std::string_view text);
     void ReadString(std::string& text);
-    void Write(const std::string& text) { WriteString(text); }
+    void Write(std::string_view text) { WriteString(text); }
     void Read(std::string& text) { ReadString(text); }
 
-    // A number of elements, then the elements.
+    // A number of elements, then the elements: values, parts, or pointers to objects.
     template <typename T>
     void Write(const std::vector<T>& list) {
         WriteCount(list.size());
-        for (const auto& element : list) Write(static_cast<const T&>(element));
+        if constexpr (PlainValue<T> && !std::is_same_v<T, bool>) {
+            if (!list.empty()) WriteBytes(list.data(), list.size() * sizeof(T));
+        } else {
+            for (const auto& element : list) Write(static_cast<const T&>(element));
+        }
     }
     template <typename T>
     void Read(std::vector<T>& list) {
-        ReadSequence<T>(list, [&](size_t room) { list.reserve(room); });
+        list.clear();
+        if constexpr (PlainValue<T> && !std::is_same_v<T, bool>) {
+            for (size_t left = ReadCount(); left > 0;) {
+                const size_t part = left < MaxElementsAhead ? left : MaxElementsAhead;
+                list.resize(list.size() + part);
+                ReadBytes(list.data() + list.size() - part, part * sizeof(T));
+                left -= part;
+            }
+        } else {
+            ReadElements([&] {
+                T element{};
+                Read(element);
+                list.push_back(std::move(element));
+            });
+        }
     }
     template <typename T>
     void Write(const std::deque<T>& list) {
@@ -137,7 +157,8 @@ class QuillarksArchive {
     }
     template <typename T>
     void Read(std::deque<T>& list) {
-        ReadSequence<T>(list, [](size_t) {});
+        list.clear();
+        ReadElements([&] { Read(list.emplace_back()); });
     }
     template <typename Key, typename Value, typename Order>
     void Write(const std::map<Key, Value, Order>& map) {
@@ -150,25 +171,56 @@ class QuillarksArchive {
     template <typename Key, typename Value, typename Order>
     void Read(std::map<Key, Value, Order>& map) {
         map.clear();
-        for (uint32_t left = ReadCount(); left > 0; --left) {
+        ReadElements([&] {
             Key key{};
             Read(key);
             Read(map[std::move(key)]);
-        }
+        });
     }
-    void WriteCount(size_t count) { Write(static_cast<uint32_t>(count)); }
+    void WriteCount(size_t count);
     // A claimed count may be anything: never allocate by it alone.
     uint32_t ReadCount() { return Get<uint32_t>(); }
 
     // Objects by reference: the first reference holds the object, each further one its number.
     void WriteObject(const PersistentObject* object);
-    PersistentObject* ReadObject();
-    // Throws when the archive holds an object of another class.
+    template <typename T>
+    void WriteObject(const std::unique_ptr<T>& object) {
+        WriteObject(object.get());
+    }
+    PersistentObject* ReadObject() {
+        PersistentObject* object;
+        ReadObject(object);
+        return object;
+    }
+    // Throws when the archive holds an object of another class. The variable points at a new object already while its
+    // data are read.
     template <typename T>
     void ReadObject(T*& object) {
-        PersistentObject* const any = ReadObject();
-        object = dynamic_cast<T*>(any);
-        if (any && !object) ThrowWrongClass(*any, typeid(T));
+        object = nullptr;
+        ReadReference(false, &object,
+                      [](void* variable, PersistentObject* any) { *static_cast<T**>(variable) = CastObject<T>(*any); });
+    }
+    // For the owner of the object. Throws when the archive gives one object to two owners.
+    template <typename T>
+    void ReadObject(std::unique_ptr<T>& object) {
+        object.reset();
+        ReadReference(true, &object, [](void* variable, PersistentObject* any) {
+            static_cast<std::unique_ptr<T>*>(variable)->reset(CastObject<T>(*any));
+        });
+    }
+    // The same under the names that sequences use.
+    void Write(const PersistentObject* object) { WriteObject(object); }
+    template <typename T>
+    void Write(const std::unique_ptr<T>& object) {
+        WriteObject(object.get());
+    }
+    template <typename T>
+    void Read(T*& object) {
+        ReadObject(object);
+    }
+    template <typename T>
+    void Read(std::unique_ptr<T>& object) {
+        ReadObject(object);
     }
     // True once GetWriteSubstitute gave something to write in this object's place.
     bool WasSubstituted(const PersistentObject& object) const { return substituted.contains(&object); }
@@ -192,23 +244,45 @@ class QuillarksArchive {
 
   private:
     static constexpr size_t BufferSize = 65536;
+    static constexpr size_t MaxElementsAhead = 5000;
+
+    explicit QuillarksArchive(bool storing);
 
     void WriteAcrossBuffer(const void* from, size_t count);
+    void CompressBuffer();
     void ReadAcrossBuffer(void* to, size_t count);
     void Refill();
-    [[noreturn]] static void ThrowWrongClass(const PersistentObject& object, const std::type_info& wanted);
+    void Inflate(const char* failure);
+    // In the payload.
+    uint64_t GetReadPosition() const { return zlib.total_out - uint64_t(available - cursor); }
 
-    template <typename T, typename List, typename Reserve>
-    void ReadSequence(List& list, Reserve reserve) {
-        const uint32_t count = ReadCount();
-        list.clear();
-        reserve(count < 5000 ? count : 5000);
-        for (uint32_t i = 0; i < count; ++i) {
-            T element{};
-            Read(element);
-            list.push_back(std::move(element));
+    template <typename ReadElement>
+    void ReadElements(ReadElement readElement) {
+        for (uint32_t left = ReadCount(); left > 0; --left) {
+            const uint64_t before = GetReadPosition();
+            readElement();
+            // Elements that take no room would let a damaged count run on without end.
+            if (GetReadPosition() == before) throw Exception("KXA0017: list of nothing");
         }
     }
+
+    struct KnownObject {
+        PersistentObject* object;
+        bool hasOwner;
+    };
+    using SetVariable = void (*)(void* variable, PersistentObject* object);
+    void ReadReference(bool forOwner, void* variable, SetVariable setVariable);
+    void ReadNewObject(bool forOwner, void* variable, SetVariable setVariable);
+    std::string ReadClassName();
+    void WriteNewObject(const PersistentObject& object);
+
+    template <typename T>
+    static T* CastObject(PersistentObject& object) {
+        T* const wanted = dynamic_cast<T*>(&object);
+        if (!wanted) ThrowWrongClass(object);
+        return wanted;
+    }
+    [[noreturn]] static void ThrowWrongClass(const PersistentObject& object);
 
     z_stream zlib{};
     std::unique_ptr<uint8_t[]> compressed;
@@ -216,7 +290,7 @@ class QuillarksArchive {
     size_t fill = 0;                     // writer: bytes waiting in the plain buffer
     const uint8_t* cursor = nullptr;     // reader: the next byte to hand out
     const uint8_t* available = nullptr;  // reader: the end of what can be handed out
-    bool storing;
+    const bool storing;
     bool closed = false;
     bool streamEnded = false;
     int32_t version = 0;
@@ -225,18 +299,18 @@ class QuillarksArchive {
     uint32_t bytesRead = 0;
     std::function<void(int32_t)> progressCallback;
 
-    std::vector<PersistentObject*> objectsRead;
+    std::vector<KnownObject> objectsRead;
     std::unordered_map<const PersistentObject*, int32_t> objectNumbers;
     std::unordered_map<const float*, int32_t> floatNumbers;
     std::vector<float*> floatsRead;
     std::vector<std::string> classNames;
-    std::unordered_map<std::string, int32_t> classNumbers;
+    std::unordered_map<std::string_view, int32_t> classNumbers;
     std::unordered_set<const PersistentObject*> substituted;
     // Kept until the end: what they wrote is numbered by address.
     std::vector<std::unique_ptr<PersistentObject>> substitutes;
 
     CloneMode cloneMode = CloneOff;
-    int32_t cloneCount = 0;
-    const PersistentObject* cloneRoot = nullptr;
+    bool cloneRootWritten = false;
+    PersistentObject* cloneRootRead = nullptr;
     bool readingClone = false;
 };

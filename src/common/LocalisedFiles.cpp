@@ -1,0 +1,68 @@
+#include "common/LocalisedFiles.h"
+
+#include <string_view>
+#include <unordered_map>
+
+#include "platform/Files.h"
+
+namespace {
+
+struct Language {
+    std::string_view name;
+    std::string_view region;
+    bool operator==(const Language&) const = default;
+};
+
+// "de-AT" is the language "de" in the region "AT".
+Language SplitLanguageCode(std::string_view code) {
+    const size_t dash = code.find('-');
+    if (dash == std::string_view::npos) return {code, {}};
+    return {code.substr(0, dash), code.substr(dash + 1)};
+}
+
+// How well a copy fits; 0 is best. Only "EN" in capitals serves as the second language of everybody.
+int RankLanguage(const Language& copy, const Language& wanted) {
+    if (copy == wanted) return 0;
+    if (copy == Language{wanted.name, {}}) return 1;
+    if (copy == Language{}) return 2;
+    if (copy == Language{"EN", {}}) return 3;
+    if (copy.name == "EN") return 4;
+    return 5;
+}
+
+}  // namespace
+
+bool ListLocalisedFiles(const std::string& directory, const std::string& languageCode, const std::string& pattern,
+                        std::vector<std::string>& paths) {
+    const auto entries = platform::ListDirectory(directory, pattern);
+    if (!entries) return false;
+    const bool needsSeparator =
+        !directory.empty() && std::string_view("/\\:").find(directory.back()) == std::string::npos;
+    const std::string prefix = needsSeparator ? directory + "/" : directory;
+    const Language wanted = SplitLanguageCode(languageCode);
+
+    struct Choice {
+        size_t path;  // its place in paths
+        int rank;
+    };
+    std::unordered_map<std::string, Choice> choices;  // by the name without the language
+    for (const platform::DirectoryEntry& entry : *entries) {
+        if (entry.isDirectory) continue;
+        const std::string_view name = entry.name;
+        const size_t dot = std::min(name.find('.'), name.size());
+        const std::string_view stem = name.substr(0, dot);
+        const size_t dash = std::min(stem.find('-'), stem.size());
+        const Language language = dash < stem.size() ? SplitLanguageCode(stem.substr(dash + 1)) : Language{};
+        const int rank = RankLanguage(language, wanted);
+        const std::string neutralName = std::string(stem.substr(0, dash)) + std::string(name.substr(dot));
+
+        const auto [choice, isNew] = choices.try_emplace(neutralName, Choice{paths.size(), rank});
+        if (isNew) {
+            paths.push_back(prefix + entry.name);
+        } else if (rank < choice->second.rank) {
+            choice->second.rank = rank;
+            paths[choice->second.path] = prefix + entry.name;
+        }
+    }
+    return !choices.empty();
+}

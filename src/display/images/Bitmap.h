@@ -1,0 +1,118 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <span>
+#include <string>
+
+#include "common/Geometry.h"
+#include "display/images/PixelFormats.h"
+
+class BitmapTexture;
+class File;
+class MemoryMappedFile;
+class QuillarksArchive;
+class TintManager;
+struct TintParameters;
+
+// One image of a gallery. Its pixels are either 16-bit ones, its own or lying in a mapped file, or 32-bit ones, which
+// may stay PNG data in the mapped file until somebody asks for them.
+//
+// All of it belongs to the main thread, but for GetPixels32: a gallery decodes its images ahead of use in a thread.
+class Bitmap {
+  public:
+    // What the display engine keeps with an image. The image hands the textures back when it goes.
+    struct EngineData {
+        BitmapTexture* texture = nullptr;
+        BitmapTexture* tintedTextures = nullptr;  // the first of a chain
+        // The dither filter's last answer, and the pixels that it was for.
+        const void* ditherSource = nullptr;
+        int32_t ditherWidth = 0;
+        int32_t ditherHeight = 0;
+        int32_t ditherResult = -1;
+    };
+
+    Bitmap() = default;
+    virtual ~Bitmap();
+    Bitmap(const Bitmap&) = delete;
+    Bitmap& operator=(const Bitmap&) = delete;
+
+    int32_t GetWidth() const { return width; }
+    int32_t GetHeight() const { return height; }
+    size_t GetPixelCount() const { return size_t(width) * size_t(height); }
+    void SetSize(int32_t newWidth, int32_t newHeight);
+
+    bool Is32Bit() const { return is32Bit; }
+    // The 16-bit pixels, row by row from the top; null when there are none. Those of a mapped file are read-only.
+    uint16_t* GetPixels() const { return pixels; }
+    // The 32-bit pixels, decoded on first use; null for a 16-bit image and for damaged data. Any thread may call.
+    uint32_t* GetPixels32();
+
+    // Grows with every change of the pixels: the display engine then makes the texture anew. Whoever writes into the
+    // pixels calls MarkChanged.
+    int32_t GetChangeCount() const { return changeCount; }
+    void MarkChanged() { ++changeCount; }
+
+    // For the loaders. Each replaces what was there.
+    void SetPixels(std::unique_ptr<uint16_t[]> newPixels);
+    void SetPixels32(std::unique_ptr<uint32_t[]> newPixels, int32_t newWidth, int32_t newHeight);
+    void SetEncodedPixels(const uint8_t* pngData, uint32_t length);
+
+    // The header of an image in a sprite file: data offset, width and height.
+    virtual void ReadHeader(MemoryMappedFile& file);
+    // The pixels stay in the file, from its position on, which moves past them. Throws when the file is too short.
+    virtual void AttachPixels(MemoryMappedFile& file);
+    // The pixels stay with the caller, whose range begins behind them afterwards.
+    virtual void AttachPixelsAt(std::span<uint16_t>& cursor);
+    // From a world archive of an old version; false when the version is older still.
+    bool Read(QuillarksArchive& archive);
+    // Becomes a copy with pixels of its own; the runs of a compressed image are expanded.
+    void CopyFrom(Bitmap& other);
+
+    // Both give the number of bytes that the image takes. A mapped file that is too short notes its overrun.
+    virtual uint32_t WritePixelsToBuffer(MemoryMappedFile& file) const;
+    virtual uint32_t WritePixelsToFile(File& file) const;
+    // One byte for each pixel: the first half of the 16-bit pixels.
+    virtual void WriteRawBytes(File& file) const;
+
+    // The change count stays: galleries convert while they load.
+    virtual void ConvertPixelFormat(PixelFormat from, PixelFormat to);
+    virtual void ApplyTint(TintManager& tint);
+
+    // True outside the image as well.
+    virtual bool IsTransparentAt(int32_t x, int32_t y);
+
+    // Unscaled, with its top left corner at the position.
+    void Draw();
+    // For an image that lies wholly inside the surface.
+    void DrawAlternate();
+
+    // The image as 32-bit pixels, tinted when a tint is given. The buffer holds width x height zeros.
+    virtual bool ExportRgba(uint32_t* buffer, const TintParameters* tint);
+    bool SaveAsBmp(const std::string& path, const TintParameters* tint = nullptr);
+    bool SaveAsPng(const std::string& path, const TintParameters* tint = nullptr);
+
+    std::string name;         // of the gallery's file
+    uint32_t dataOffset = 0;  // of the image's data in its file
+    Point position;           // where Draw puts the image
+    Point layerPosition;      // left here by the sprite that shows the image
+    bool drawnInto = false;   // text or lines are drawn into the pixels: no filters for its edges
+    EngineData engineData;
+
+  protected:
+    int32_t width = 0;
+    int32_t height = 0;
+    uint16_t* pixels = nullptr;
+    std::unique_ptr<uint16_t[]> ownedPixels;  // what pixels points to, unless that lies elsewhere
+    int32_t changeCount = 0;
+
+  private:
+    // The lock guards these.
+    std::mutex pixelLock;
+    std::unique_ptr<uint32_t[]> pixels32;
+    const uint8_t* encodedData = nullptr;
+    uint32_t encodedLength = 0;
+    bool decodeTried = false;
+    bool is32Bit = false;
+};

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "display/images/Bitmap.h"
+
+// Walks the runs of one row of a compressed image, and never leaves its data or its width, whatever these say.
+//
+//     for (RunReader run = bitmap.ReadRow(y); run.Next();)
+//         if (run.values) ...  // run.length colours from run.column on; the other runs are transparent
+//
+// A row is a sequence of 16-bit words. A word with bit 0 set begins a run of word / 2 colours, which follow it; an even
+// one stands for word / 2 transparent pixels; 0 ends the row, whatever is left of it being transparent.
+class RunReader {
+  public:
+    RunReader(uint16_t* row, const uint16_t* end, int32_t width) : next(row), end(end), width(width) {}
+
+    bool Next() {
+        column += length;
+        if (next >= end || column >= width || *next == 0) return false;
+        const uint32_t word = *next++;
+        length = int32_t(word >> 1);
+        values = nullptr;
+        if (word & 1) {
+            values = next;
+            if (length > end - next) length = int32_t(end - next);
+            next += length;
+        }
+        if (length > width - column) length = width - column;
+        return true;
+    }
+
+    int32_t column = 0;
+    int32_t length = 0;
+    uint16_t* values = nullptr;
+
+  private:
+    uint16_t* next;
+    const uint16_t* end;
+    int32_t width;
+};
+
+// An image of 16-bit pixels that stay in runs, in a mapped file or in a copy of its own.
+class CompressedBitmap : public Bitmap {
+  public:
+    // The header with its table of rows. Throws when any row would begin outside the file.
+    void ReadHeader(MemoryMappedFile& file) override;
+    void AttachPixels(MemoryMappedFile& file) override;
+    void AttachPixelsAt(std::span<uint16_t>& cursor) override;
+    // Copies the image at its data offset out of the file and checks every run. The file's position ends behind it.
+    void CopyIntoMemory(MemoryMappedFile& file);
+    void CopyFrom(const CompressedBitmap& other);
+
+    uint32_t WritePixelsToBuffer(MemoryMappedFile& file) const override;
+    uint32_t WritePixelsToFile(File& file) const override;
+    void WriteRawBytes(File&) const override {}
+
+    // Both write into the pixels: not for an image that lies in a file mapped for reading.
+    void ConvertPixelFormat(PixelFormat from, PixelFormat to) override;
+    void ApplyTint(TintManager& tint) override;
+
+    bool IsTransparentAt(int32_t x, int32_t y) override;
+    bool ExportRgba(uint32_t* buffer, const TintParameters* tint) override;
+
+    // A row without data reads as an empty one.
+    RunReader ReadRow(int32_t row) const {
+        return size_t(row) < rows.size() ? RunReader(rows[size_t(row)], dataEnd, width)
+                                         : RunReader(nullptr, nullptr, 0);
+    }
+    // Where rows 1 and up begin in the file; a writer that moves the image keeps them in step with dataOffset.
+    std::vector<uint32_t> rowOffsets;
+
+  private:
+    std::vector<uint16_t*> rows;
+    const uint16_t* dataEnd = nullptr;
+};

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+
+// The two layouts of 16-bit pixels, numbered as files and the display engine number them. The value 0 is transparent in
+// both. A 32-bit pixel is the four bytes red, green, blue and alpha, so red is the lowest byte of the number.
+enum class PixelFormat : int32_t { Rgb555 = 1, Rgb565 = 2 };
+
+// Stands for black wherever black would become the transparent value 0.
+constexpr uint16_t DarkestGrey565 = 0x0821;
+constexpr uint16_t DarkestGrey555 = 0x0421;
+constexpr uint32_t OpaqueAlpha = 0xFF000000;
+
+// Alpha 0.
+constexpr bool IsTransparent(uint32_t pixel) {
+    return pixel < 0x01000000;
+}
+
+constexpr uint32_t MakePixel(uint32_t red, uint32_t green, uint32_t blue, uint32_t alpha = 255) {
+    return red | green << 8 | blue << 16 | alpha << 24;
+}
+
+constexpr uint16_t Pack565(uint32_t red, uint32_t green, uint32_t blue) {
+    return uint16_t(red >> 3 << 11 | green >> 2 << 5 | blue >> 3);
+}
+
+// The colour of a 565 pixel as an opaque 32-bit pixel, also of the value 0.
+constexpr uint32_t ExpandOpaque565(uint32_t pixel) {
+    const uint32_t red = pixel >> 11;
+    const uint32_t green = pixel >> 5 & 63;
+    const uint32_t blue = pixel & 31;
+    return MakePixel(red << 3 | red >> 2, green << 2 | green >> 4, blue << 3 | blue >> 2);
+}
+
+// The same, but 0 stays 0: transparent.
+constexpr uint32_t Expand565(uint32_t pixel) {
+    return pixel == 0 ? 0 : ExpandOpaque565(pixel);
+}
+
+// Whole rows or images at once.
+inline void ExpandPixels565(const uint16_t* from, size_t count, uint32_t* to) {
+    std::transform(from, from + count, to, [](uint16_t pixel) { return Expand565(pixel); });
+}
+
+// The 16-bit form of a 32-bit pixel: transparent below half coverage; black stays visible.
+constexpr uint16_t Reduce565(uint32_t pixel) {
+    if (pixel >> 24 < 128) return 0;
+    const uint16_t reduced = Pack565(pixel & 255, pixel >> 8 & 255, pixel >> 16 & 255);
+    return reduced == 0 ? DarkestGrey565 : reduced;
+}

@@ -1,0 +1,118 @@
+#include <utility>
+
+#include "common/ErrorReport.h"
+#include "persistence/PersistentObjectFactory.h"
+#include "persistence/QuillarksArchive.h"
+
+// A reference is the number of an object; the first one is followed by the object. These stand for others:
+static constexpr int32_t nullReference = -2;
+static constexpr int32_t livingReference = -3;  // the address of a living agent follows
+static constexpr int32_t cloneRootReference = -4;
+
+static constexpr std::string_view startMarker = "OBST";
+static constexpr std::string_view endMarker = "OBEN";
+
+void QuillarksArchive::WriteObject(const PersistentObject* object) {
+    if (!object) return Write(nullReference);
+    if (cloneMode != CloneOff && object->IsAgent() && std::exchange(cloneRootWritten, true)) {
+        // Only the first agent ever gets a number.
+        if (objectNumbers.contains(object)) return Write(cloneRootReference);
+        if (cloneMode == CloneAlone) return Write(nullReference);
+        Write(livingReference);
+        return Write(reinterpret_cast<uint64_t>(object));
+    }
+    // Numbered before it is written, so that the references to it inside its own data find it.
+    const auto [entry, isNew] = objectNumbers.try_emplace(object, int32_t(objectNumbers.size()));
+    Write(entry->second);
+    if (isNew) WriteNewObject(*object);
+}
+
+void QuillarksArchive::WriteNewObject(const PersistentObject& original) {
+    const PersistentObject* object = &original;
+    if (std::unique_ptr<PersistentObject> substitute = original.GetWriteSubstitute(*this)) {
+        object = substitute.get();
+        substituted.insert(&original);
+        substitutes.push_back(std::move(substitute));
+    }
+    const std::string_view className = object->GetClassName();
+    const auto [entry, isNew] = classNumbers.try_emplace(className, int32_t(classNumbers.size()));
+    Write(entry->second);
+    if (isNew) WriteString(className);
+    WriteString(startMarker);
+    object->Write(*this);
+    WriteString(endMarker);
+}
+
+void QuillarksArchive::ReadReference(bool forOwner, void* variable, SetVariable setVariable) {
+    const auto number = Get<int32_t>();
+    if (number == nullReference) return;
+    if (number == livingReference || number == cloneRootReference) {
+        // Such references are read back in the call that wrote them. In any other archive they are made up.
+        const bool isLiving = number == livingReference;
+        if (forOwner || (isLiving ? cloneMode != CloneWithOthers : !cloneRootRead))
+            throw Exception("KXA0019: reference to a living agent in a stored archive");
+        return setVariable(variable, isLiving ? reinterpret_cast<PersistentObject*>(Get<uint64_t>()) : cloneRootRead);
+    }
+    if (number < 0 || size_t(number) >= objectsRead.size()) return ReadNewObject(forOwner, variable, setVariable);
+    KnownObject& known = objectsRead[number];
+    if (forOwner && std::exchange(known.hasOwner, true))
+        throw Exception(std::string("KXA0020: object with two owners (class '") + known.object->GetClassName() + "')");
+    setVariable(variable, known.object);
+}
+
+void QuillarksArchive::ReadNewObject(bool forOwner, void* variable, SetVariable setVariable) {
+    std::unique_ptr<PersistentObject> created = PersistentObjectFactory::Create(ReadClassName());
+    if (!created) throw Exception("KXA0021: unknown class '" + classNames.back() + "'");
+    setVariable(variable, created.get());
+    PersistentObject* const object = created.release();
+    if (cloneMode != CloneOff && !cloneRootRead && object->IsAgent()) cloneRootRead = object;
+    // Known before its data are read, so that the references to it inside them find it.
+    objectsRead.push_back({object, forOwner});
+
+    std::string marker;
+    ReadString(marker);
+    if (marker != startMarker) throw Exception("KXA0007: object start marker mismatch");
+    object->Read(*this);
+    ReadString(marker);
+    if (marker != endMarker)
+        throw Exception(std::string("KXA0008: object end marker mismatch (class '") + object->GetClassName() +
+                        "', got '" + marker + "')");
+}
+
+std::string QuillarksArchive::ReadClassName() {
+    const auto number = Get<int32_t>();
+    const bool isKnown = number >= 0 && size_t(number) < classNames.size();
+    if (!isKnown) ReadString(classNames.emplace_back());
+    const std::string& name = isKnown ? classNames[number] : classNames.back();
+    return version <= 13 && name == "Creature" ? "SkeletalCreature" : name;
+}
+
+void QuillarksArchive::ThrowWrongClass(const PersistentObject& object) {
+    throw Exception(std::string("KXA0022: object of class '") + object.GetClassName() + "' in the place of another");
+}
+
+void QuillarksArchive::WriteFloatRefTarget(const float& value) {
+    Write(value);
+    if (!floatNumbers.try_emplace(&value, int32_t(floatNumbers.size())).second)
+        throw Exception(BuildErrorMessage("archive_error", 0, "QuillarksArchive::WriteFloatRef"));
+}
+
+void QuillarksArchive::WriteFloatRef(const float* target) {
+    if (!target) return Write(int32_t(-1));
+    const auto found = floatNumbers.find(target);
+    if (found == floatNumbers.end())
+        throw Exception(BuildErrorMessage("archive_error", 5, "QuillarksArchive::WriteFloatRef"));
+    Write(found->second);
+}
+
+void QuillarksArchive::ReadFloatRefTarget(float& value) {
+    Read(value);
+    floatsRead.push_back(&value);
+}
+
+void QuillarksArchive::ReadFloatRef(float*& target) {
+    const auto number = Get<int32_t>();
+    if (number < -1 || number >= int32_t(floatsRead.size()))
+        throw Exception(BuildErrorMessage("archive_error", 1, "QuillarksArchive::ReadFloatRef"));
+    target = number < 0 ? nullptr : floatsRead[number];
+}
