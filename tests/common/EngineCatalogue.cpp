@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "common/Catalogue.h"
 #include "common/ErrorReport.h"
 #include "tests/Support.h"
@@ -41,7 +43,7 @@ TEST(EngineCatalogue, ItsTextsFitTheirArguments) {
         {"invalid_map_error", {0}, {number, number, number, number}},
         {"net_zandor", {2}, {text}},
     };
-    std::map<std::pair<std::string, int>, size_t> taken;
+    std::set<std::pair<std::string, int>> taken;
     for (const Case& entry : cases) {
         for (const int index : entry.entries) {
             std::string result;
@@ -51,7 +53,7 @@ TEST(EngineCatalogue, ItsTextsFitTheirArguments) {
             EXPECT_FALSE(FormatInto(result, theCatalogue.GetText(entry.tag, index),
                                     std::span(entry.arguments).first(entry.arguments.size() - 1)))
                 << entry.tag << " " << index;
-            taken[{entry.tag, index}] = entry.arguments.size();
+            taken.insert({entry.tag, index});
         }
     }
     const std::pair<const char*, int> counts[] = {
@@ -66,9 +68,9 @@ TEST(EngineCatalogue, ItsTextsFitTheirArguments) {
     for (const auto& [tag, count] : counts) {
         ASSERT_EQ(theCatalogue.GetCount(tag), count) << tag;
         for (int index = 0; index < count; ++index) {
+            if (taken.contains({tag, index})) continue;
             std::string result;
-            if (!taken.contains({tag, index}))
-                EXPECT_TRUE(FormatInto(result, theCatalogue.GetText(tag, index), {})) << tag << " " << index;
+            EXPECT_TRUE(FormatInto(result, theCatalogue.GetText(tag, index), {})) << tag << " " << index;
         }
     }
 }
