@@ -1,0 +1,37 @@
+#include "agents/AgentHandle.h"
+
+#include "common/Format.h"
+#include "persistence/QuillarksArchive.h"
+
+void AgentHandle::ThrowUnfit(AgentKind wanted) const {
+    struct Kind {
+        AgentKind kind;
+        int firstCode;
+        const char* name;
+    };
+    static constexpr Kind kinds[] = {
+        {AnyAgentKind, 1, "raw agent"},
+        {PointerAgentKind, 7, "pointer agent"},
+        {CompoundAgentKind, 10, "compound agent"},
+        {VehicleKind, 13, "vehicle"},
+        {CreatureKind, 19, "creature"},
+        {SkeletalCreatureKind, 19, "creature"},
+    };
+    const Kind* kind = kinds;
+    while (kind->kind != wanted) ++kind;
+    if (!agent) throw AgentHandleException(FormatText("AHE%04d: Attempt to access NULL handle", kind->firstCode));
+    if (agent->garbage)
+        throw AgentHandleException(FormatText("AHE%04d: Attempt to access garbaged handle", kind->firstCode + 1));
+    throw AgentHandleException(
+        FormatText("AHE%04d: Attempt to access incorrect type (%s expected)", kind->firstCode + 2, kind->name));
+}
+
+void AgentHandle::Write(QuillarksArchive& archive) const {
+    archive.WriteObject(Living(agent));
+}
+
+void AgentHandle::Read(QuillarksArchive& archive) {
+    AgentIdentity* stored = nullptr;
+    archive.ReadObject(stored);
+    *this = AgentHandle(stored);
+}

@@ -1,0 +1,107 @@
+#include "script/values/ZELKVar.h"
+
+#include "common/Numbers.h"
+#include "script/values/VelocityVariable.h"
+
+void ZELKVar::Assign(const ZELKVar& other) {
+    if (this == &other) return;
+    switch (other.kind) {
+        case Kind::Integer:
+            return SetInteger(other.number);
+        case Kind::Float:
+            return SetFloat(other.GetFloat());
+        case Kind::String:
+        case Kind::Blob:
+            return StoreText(*static_cast<const std::string*>(other.storage), other.kind);
+        case Kind::Agent:
+            return SetAgent(other.GetAgent());
+        case Kind::List:
+            return SetList(other.GetList());
+        default:
+            return SetInteger(other.GetInteger());
+    }
+}
+
+void ZELKVar::AssignMoved(ZELKVar& other) {
+    if (this == &other) return;
+    if (kind == Bound) return Assign(other);
+    // The other one may lie in the list that goes now.
+    ZELKVar taken(std::move(other));
+    std::swap(storage, taken.storage);
+    std::swap(number, taken.number);
+    std::swap(kind, taken.kind);
+}
+
+void ZELKVar::Release() {
+    if (kind == Bound) return;
+    // Cleared first: the destruction of an agent or a list may come back to this value.
+    void* const old = std::exchange(storage, nullptr);
+    if (kind == Kind::Agent)
+        static_cast<AgentIdentity*>(old)->LetGo();
+    else if (kind == Kind::List)
+        delete static_cast<List*>(old);
+    else
+        delete static_cast<std::string*>(old);
+}
+
+void ZELKVar::ThrowUnfit(Kind wanted) const {
+    if (kind == Bound) throw TypeErr("VelocityVariable::Get");
+    if (kind == Kind::Blob || wanted == Kind::Blob)
+        throw TypeErr("ZELKVar: a blob cannot be converted to another type");
+    throw TypeErr(wanted == Kind::List ? "ZELKVar: the value is not a list" : "ZELKVar: the value is not a string");
+}
+
+int32_t ZELKVar::ConvertToInteger() const {
+    if (kind == Kind::Blob) ThrowUnfit(Kind::Integer);
+    if (kind == Bound) return RoundToInteger(*static_cast<const float*>(storage));
+    return kind == Kind::Float ? TruncateToInteger(GetFloat()) : 0;
+}
+
+float ZELKVar::ConvertToFloat() const {
+    if (kind == Kind::Blob) ThrowUnfit(Kind::Float);
+    if (kind == Bound) return *static_cast<const float*>(storage);
+    return kind == Kind::Integer ? float(number) : 0.0f;
+}
+
+void ZELKVar::StoreInteger(int32_t value) {
+    if (kind == Bound) return static_cast<VelocityVariable*>(this)->Store(float(value));
+    Release();
+    number = value;
+    kind = Kind::Integer;
+}
+
+void ZELKVar::StoreFloat(float value) {
+    if (kind == Bound) return static_cast<VelocityVariable*>(this)->Store(value);
+    Release();
+    number = std::bit_cast<int32_t>(value);
+    kind = Kind::Float;
+}
+
+void ZELKVar::StoreText(std::string_view text, Kind newKind) {
+    if (kind == Bound) throw TypeErr("VelocityVariable::Set");
+    if (storage && kind != Kind::Agent && kind != Kind::List) {
+        static_cast<std::string*>(storage)->assign(text);
+    } else {
+        auto* const copy = new std::string(text);
+        if (storage) Release();
+        storage = copy;
+    }
+    kind = newKind;
+}
+
+void ZELKVar::SetAgent(const AgentHandle& agent) {
+    if (kind == Bound) throw TypeErr("VelocityVariable::Set");
+    AgentIdentity* const next = agent.Get<AgentIdentity>();
+    if (next) next->Hold();
+    if (storage) Release();
+    storage = next;
+    kind = Kind::Agent;
+}
+
+void ZELKVar::SetList(List elements) {
+    if (kind == Bound) throw TypeErr("VelocityVariable::Set");
+    auto* const next = new List(std::move(elements));
+    if (storage) Release();
+    storage = next;
+    kind = Kind::List;
+}
