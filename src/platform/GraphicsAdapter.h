@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace platform {
+
+// In bytes; all zero when nothing is known.
+struct AdapterMemoryInfo {
+    uint64_t dedicatedVideoMemory = 0;
+    uint64_t budget = 0;
+    uint64_t currentUsage = 0;
+    bool valid = false;  // found through the renderer's own device
+    bool unifiedMemory = false;
+};
+
+// The display engines size their texture caches from this. Driver and device are the names that SDL gives.
+AdapterMemoryInfo DescribeGraphicsAdapter(const std::string& driver, const std::string& device);
+
+}  // namespace platform

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <atomic>
+#include <cstddef>
+#include <string>
+
+namespace platform {
+
+// One TCP connection. All calls may come from any thread while it is open.
+class TcpSocket {
+  public:
+    enum class Wait {
+        Ready,  // also when the peer has closed
+        TimedOut,
+        Failed
+    };
+
+    TcpSocket() = default;
+    ~TcpSocket();
+    TcpSocket(const TcpSocket&) = delete;
+    TcpSocket& operator=(const TcpSocket&) = delete;
+
+    // Tries each address of the host in turn, each for that long. Gives up soon after stop is set.
+    bool Connect(const std::string& host, int port, int milliseconds, const std::atomic<bool>& stop);
+    bool IsOpen() const { return descriptor >= 0; }
+    Wait WaitReadable(int milliseconds);
+    // One system call each: 0 closed, -1 failed.
+    ssize_t Receive(void* to, size_t count);
+    ssize_t Send(const void* from, size_t count);
+    // Wakes whoever is blocked in the calls above.
+    void ShutDown();
+    // Only when nobody uses the socket any more: the number of a closed one is soon another file's.
+    void Close();
+
+  private:
+    std::atomic<int> descriptor = -1;
+};
+
+}  // namespace platform
