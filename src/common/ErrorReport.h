@@ -38,8 +38,17 @@ void ShowFormattedError(std::string_view format, const std::string& source, cons
 
 void ShowExceptionError(const std::exception& exception, const std::string& source);
 
+// What the user wants after an error in an agent's script.
+enum class RunErrorChoice { Ignore = 1, FreezeAgent = 2, HaltAgent = 3, PauseWorld = 4, StopScripts = 5 };
+
+// The dialog for an error in an agent's script. The user can also ask to be shown the agent, when it can be shown.
+// Halts the agent when nobody is there to answer.
+RunErrorChoice AskAboutRunError(const std::string& report, bool canShowAgent, bool& showAgent);
+
 // The machine and the engine in a few lines, for dialogs and logs.
 std::string GetSystemDescription();
+// The same without the user's login name, for whatever leaves this machine.
+std::string GetPublicSystemDescription();
 
 // What the program above supplies. Each may be left empty.
 struct ErrorReportHooks {

@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <cstring>
 
+#include "platform/SystemInfo.h"
+
 namespace {
 
 constexpr size_t longestMessage = 4095;
@@ -167,4 +169,9 @@ int FormatTextToList(char* buffer, size_t size, std::string_view format, std::sp
         buffer[count] = '\0';
     }
     return succeeded ? int(text.size()) : -1;
+}
+
+void DebugPrintList(std::string_view format, std::span<const FormatArgument> arguments) {
+    char line[512];
+    if (FormatTextToList(line, sizeof line, format, arguments) > 0) platform::WriteDebugOutput(line);
 }

@@ -3,6 +3,7 @@
 #include "common/ErrorReport.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "platform/Threads.h"
 
 // A reference is the number of an object; the first one is followed by the object. These stand for others:
 static constexpr int32_t nullReference = -2;
@@ -11,6 +12,13 @@ static constexpr int32_t cloneRootReference = -4;
 
 static constexpr std::string_view startMarker = "OBST";
 static constexpr std::string_view endMarker = "OBEN";
+
+// Each object is written and read inside the one that first refers to it.
+static void CheckDepth() {
+    constexpr size_t enoughForOneObject = 256 * 1024;
+    if (platform::GetStackLeft() < enoughForOneObject)
+        throw QuillarksArchive::Exception("KXA0023: objects nested too deeply");
+}
 
 void QuillarksArchive::WriteObject(const PersistentObject* object) {
     if (!object) return Write(nullReference);
@@ -28,6 +36,7 @@ void QuillarksArchive::WriteObject(const PersistentObject* object) {
 }
 
 void QuillarksArchive::WriteNewObject(const PersistentObject& original) {
+    CheckDepth();
     const PersistentObject* object = &original;
     if (std::unique_ptr<PersistentObject> substitute = original.GetWriteSubstitute(*this)) {
         object = substitute.get();
@@ -61,8 +70,8 @@ void QuillarksArchive::ReadReference(bool forOwner, void* variable, SetVariable 
 }
 
 void QuillarksArchive::ReadNewObject(bool forOwner, void* variable, SetVariable setVariable) {
-    std::unique_ptr<PersistentObject> created = PersistentObjectFactory::Create(ReadClassName());
-    if (!created) throw Exception("KXA0021: unknown class '" + classNames.back() + "'");
+    CheckDepth();
+    std::unique_ptr<PersistentObject> created = CreateObject();
     setVariable(variable, created.get());
     PersistentObject* const object = created.release();
     if (cloneMode != CloneOff && !cloneRootRead && object->IsAgent()) cloneRootRead = object;
@@ -79,12 +88,16 @@ void QuillarksArchive::ReadNewObject(bool forOwner, void* variable, SetVariable 
                         "', got '" + marker + "')");
 }
 
-std::string QuillarksArchive::ReadClassName() {
+std::unique_ptr<PersistentObject> QuillarksArchive::CreateObject() {
     const auto number = Get<int32_t>();
     const bool isKnown = number >= 0 && size_t(number) < classNames.size();
     if (!isKnown) ReadString(classNames.emplace_back());
-    const std::string& name = isKnown ? classNames[number] : classNames.back();
-    return version <= 13 && name == "Creature" ? "SkeletalCreature" : name;
+    std::string_view name = isKnown ? classNames[number] : classNames.back();
+    if (version <= 13 && name == "Creature") name = "SkeletalCreature";
+    std::unique_ptr<PersistentObject> object = PersistentObjectFactory::Create(name);
+    // Nothing tells how long its data are.
+    if (!object) throw Exception("KXA0021: unknown class '" + std::string(name) + "'");
+    return object;
 }
 
 void QuillarksArchive::ThrowWrongClass(const PersistentObject& object) {

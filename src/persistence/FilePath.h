@@ -9,18 +9,22 @@
 class QuillarksArchive;
 
 // A file of the game by its name and kind; finds out where it really lies: with the user, with the world, or installed.
+//
+// Names come from scripts and archives. One that would lead out of its directory names no file: its paths are empty.
 class FilePath {
   public:
     FilePath() = default;
+    // A file that belongs to the current world is forced into its own place; of others it is found out.
     FilePath(std::string name, int32_t category, bool forceOwnPlace = false);
 
-    // In the user's directory, then in the current world's own. With create, a missing world directory is made.
+    // The file's own places: the user's directory, then the current world's. With create, a missing world directory is
+    // made. The path is that of the file, or the last one looked at.
     bool Find(std::string& path, bool create) const;
-    // Where the file is. A name that would leave its directory gives an empty path. Up to a dozen look-ups: not for the
-    // frame loop.
+    // Where the file is. Up to a dozen look-ups: not for the frame loop.
     void GetFullPath(std::string& path) const;
     std::string GetFullPath() const;
-    // Where a new file of exactly this name belongs. For every writer on behalf of a script.
+    // Where a new file of exactly this name belongs: over the one in its own places, or with the user. What was forced
+    // into its own place goes to the current world. For every writer on behalf of a script.
     std::string GetPathForNewFile() const;
     bool Exists() const;
 
@@ -35,13 +39,16 @@ class FilePath {
 
   private:
     bool IsSafe() const;
+    // True when the directory has the file; the path is then that of the file.
+    bool FindIn(const std::string& directory, std::string& path) const;
 
     std::string name;
-    int32_t category = NoDirectory;
+    int32_t category = MainDirectory;
     bool inOwnPlace = false;
+    bool isForced = false;
 };
 
-// Names of the files that match the pattern; false when nothing matched.
+// Names of the files that match the pattern, added to the list; false when nothing matched.
 bool ListFilesInDirectory(const std::string& directory, std::vector<std::string>& names, const std::string& pattern);
 // Names of the subdirectories that do not begin with a dot.
 bool ListSubdirectories(const std::string& directory, std::vector<std::string>& names);

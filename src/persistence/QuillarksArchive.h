@@ -273,7 +273,7 @@ class QuillarksArchive {
     using SetVariable = void (*)(void* variable, PersistentObject* object);
     void ReadReference(bool forOwner, void* variable, SetVariable setVariable);
     void ReadNewObject(bool forOwner, void* variable, SetVariable setVariable);
-    std::string ReadClassName();
+    std::unique_ptr<PersistentObject> CreateObject();
     void WriteNewObject(const PersistentObject& object);
 
     template <typename T>

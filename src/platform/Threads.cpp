@@ -1,5 +1,6 @@
 #include "platform/Threads.h"
 
+#include <pthread.h>
 #include <signal.h>
 #include <sys/mman.h>
 #include <ucontext.h>
@@ -10,6 +11,7 @@
 #include <mutex>
 #include <system_error>
 #include <thread>
+#include <utility>
 
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/common_interface_defs.h>
@@ -99,6 +101,9 @@ namespace {
 constexpr size_t largeStackSize = size_t(256) << 20;
 constexpr size_t guardSize = 64 * 1024;
 
+// The lowest address of the stack in use; null until somebody asks.
+thread_local const char* stackEnd = nullptr;
+
 // The address sanitizer keeps notes about each stack and has to hear of every change.
 class StackSwitch {
   public:
@@ -166,10 +171,26 @@ void RunOnLargeStack(const std::function<void()>& work) {
     call.callee.uc_link = &call.caller;
     const auto address = reinterpret_cast<uintptr_t>(&call);
     makecontext(&call.callee, reinterpret_cast<void (*)()>(RunCall), 2, unsigned(address >> 32), unsigned(address));
+    const char* const callerEnd = std::exchange(stackEnd, static_cast<char*>(call.callee.uc_stack.ss_sp));
     call.stackSwitch.LeaveFor(call.callee.uc_stack.ss_sp, largeStackSize);
     swapcontext(&call.caller, &call.callee);
+    stackEnd = callerEnd;
     call.stackSwitch.Return();
     if (call.error) std::rethrow_exception(call.error);
+}
+
+size_t GetStackLeft() {
+    if (!stackEnd) {
+        pthread_attr_t attributes;
+        void* lowest = nullptr;
+        size_t size = 0;
+        if (pthread_getattr_np(pthread_self(), &attributes) == 0) {
+            pthread_attr_getstack(&attributes, &lowest, &size);
+            pthread_attr_destroy(&attributes);
+        }
+        stackEnd = static_cast<const char*>(lowest);
+    }
+    return size_t(static_cast<const char*>(__builtin_frame_address(0)) - stackEnd);
 }
 
 }  // namespace platform

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <functional>
 #include <memory>
 
@@ -27,5 +28,8 @@ void PrepareThreadForCrashReport();
 // Runs the work at once, on this thread, but on a stack of 256 MB: for saving and loading, where objects that refer to
 // one another nest thousands of calls deep. An exception passes through.
 void RunOnLargeStack(const std::function<void()>& work);
+
+// The bytes that are left of the stack in use. Whoever follows data of unknown depth stops in time.
+size_t GetStackLeft();
 
 }  // namespace platform

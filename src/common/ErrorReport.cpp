@@ -1,0 +1,116 @@
+#include "common/ErrorReport.h"
+
+#include <time.h>
+
+#include <utility>
+
+#include "common/FlightRecorder.h"
+#include "platform/Dialogs.h"
+#include "platform/Process.h"
+#include "platform/SystemInfo.h"
+
+namespace {
+
+ErrorReportHooks& Hooks() {
+    static ErrorReportHooks hooks;
+    return hooks;
+}
+
+// Nobody sees a dialog behind a full screen.
+int AskInWindow(const platform::Question& question) {
+    if (Hooks().beforeDialog) Hooks().beforeDialog();
+    const int answer = platform::Ask(question);
+    if (Hooks().afterDialog) Hooks().afterDialog();
+    return answer;
+}
+
+// A catalogue without these texts must not hide the error that is about to be shown.
+std::string GetLabel(std::string_view tag, int32_t index, const char* builtIn) {
+    return theCatalogue.HasTag(tag) && index < theCatalogue.GetCount(tag) ? theCatalogue.GetText(tag, index) : builtIn;
+}
+
+std::string GetLocalTime() {
+    const time_t now = time(nullptr);
+    tm local{};
+    localtime_r(&now, &local);
+    char text[64];
+    strftime(text, sizeof text, "%a %b %e %H:%M:%S %Y", &local);
+    return text;
+}
+
+std::string DescribeSystem(const std::string& user) {
+    std::string text = Hooks().describeSystem ? Hooks().describeSystem() : platform::GetSystemText() + "\n";
+    text += GetLocalTime();
+    if (!user.empty()) text += " - " + user;
+    if (Hooks().describeVersion) text += " - " + Hooks().describeVersion();
+    for (const auto& [tag, mark] : {std::pair("build_number", " b"), std::pair("port_number", " p")})
+        if (theCatalogue.HasTag(tag)) text += mark + GetLabel(tag, 0, "");
+    return text;
+}
+
+}  // namespace
+
+void SetErrorReportHooks(ErrorReportHooks hooks) {
+    Hooks() = std::move(hooks);
+}
+
+std::string GetSystemDescription() {
+    return DescribeSystem(platform::GetUserName());
+}
+
+std::string GetPublicSystemDescription() {
+    return DescribeSystem("");
+}
+
+void ShowErrorMessage(const std::string& message, const std::string& source) {
+    enum Button { Continue, Quit, BrutalAbort };
+    platform::Question question;
+    question.title = source;
+    question.text = message;
+    if (!message.ends_with('\n')) question.text += '\n';
+    question.text += '\n' + GetSystemDescription();
+    question.buttons = {"Continue", "Quit", "Brutal Abort"};
+
+    FlightRecorder::Log(FlightRecorder::Error, "Error dialog (%s): %s", source, message);
+    FlightRecorder::Log(FlightRecorder::Error, "Error in: %s", source);
+    FlightRecorder::Log(FlightRecorder::Error, "%s", question.text);
+    const int answer = AskInWindow(question);
+    FlightRecorder::Log(FlightRecorder::Error, "Action: %s", question.buttons[size_t(answer)]);
+
+    if (answer == BrutalAbort) {
+        FlightRecorder::Log(FlightRecorder::Shutdown, "Dararo, BRUTAL ABORT!!!!!!!");
+        platform::EndProcessNow(-1);
+    }
+    if (answer == Quit) {
+        FlightRecorder::Log(FlightRecorder::Shutdown,
+                            "Quit button for the ShowErrorMessage() clicked... Signalling Termination...\n");
+        if (Hooks().requestQuit) Hooks().requestQuit();
+    }
+}
+
+void ShowExceptionError(const std::exception& exception, const std::string& source) {
+    ShowErrorMessage(exception.what(), source);
+}
+
+RunErrorChoice AskAboutRunError(const std::string& report, bool canShowAgent, bool& showAgent) {
+    struct Button {
+        RunErrorChoice choice;
+        int32_t label;  // of "runtime_error"
+        const char* builtIn;
+    };
+    constexpr Button buttons[] = {
+        {RunErrorChoice::StopScripts, 8, "Stop scripts"}, {RunErrorChoice::HaltAgent, 2, "Halt agent"},
+        {RunErrorChoice::FreezeAgent, 1, "Freeze agent"}, {RunErrorChoice::Ignore, 0, "Ignore"},
+        {RunErrorChoice::PauseWorld, 6, "Pause world"},
+    };
+    platform::Question question;
+    question.title = GetLabel("system_title", 0, "Quillarks");
+    question.text = report;
+    for (const Button& button : buttons)
+        question.buttons.push_back(GetLabel("runtime_error", button.label, button.builtIn));
+    question.unattendedButton = 1;  // halts the agent, or its error would come back in every tick
+    question.tickLabel = GetLabel("runtime_error", 3, "Show me the agent");
+    question.tickEnabled = canShowAgent;
+    question.ticked = &showAgent;
+    return buttons[AskInWindow(question)].choice;
+}

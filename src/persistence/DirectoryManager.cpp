@@ -1,0 +1,265 @@
+#include "persistence/DirectoryManager.h"
+
+#include <strings.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <optional>
+#include <vector>
+
+#include "common/ConfigFile.h"
+#include "common/ErrorReport.h"
+#include "platform/Files.h"
+#include "platform/SystemInfo.h"
+
+namespace {
+
+struct KindNames {
+    const char* key;     // in machine.cfg
+    const char* folder;  // where the key is missing, and below the user's documents
+};
+
+constexpr std::array<KindNames, DirectoryKindCount> kindNames = {{
+    {"Main Directory", ""},
+    {"Sounds Directory", "Sounds"},
+    {"Images Directory", "Images"},
+    {"Genetics Directory", "Genetics"},
+    {"Body Data Directory", "Body Data"},
+    {"Overlay Data Directory", "Overlay Data"},
+    {"Backgrounds Directory", "Backgrounds"},
+    {"Catalogue Directory", "Catalogue"},
+    {"Bootstrap Directory", "Bootstrap"},
+    {"Worlds Directory", "My Worlds"},
+    {"Exported Vivizadav Directory", "My Vivizadav"},
+    {"Resource Files Directory", "My Agents"},
+    {"Journal Directory", "Journal"},
+    {"Creature Database Directory", "Creature Galleries"},
+    {"Users Directory", "Users"},
+    {"Shaders Directory", "Shaders"},
+}};
+// Exported creatures have a second name in some games.
+constexpr KindNames otherExportNames = {"Exported Quillarks Directory", "My Quillarks"};
+
+constexpr char source[] = "DirectoryManager::ReadFromConfigurationFiles";
+
+struct Entry {
+    std::string read;
+    std::string write;
+};
+
+std::array<std::vector<Entry>, DirectoryKindCount> directories;
+int32_t mainAuxiliary = 0;
+bool destroyed = false;
+std::function<std::string()> currentWorldName;
+
+bool IsSeparator(char letter) {
+    return letter == '/' || letter == '\\';
+}
+
+std::string WithSeparator(std::string path) {
+    if (path.empty() || !IsSeparator(path.back())) path += '/';
+    return path;
+}
+
+bool Exists(const std::string& path) {
+    return platform::GetFileInfo(path).has_value();
+}
+
+// Where the user's files go in a split installation; empty when it is not split.
+std::string DecideUserDataRoot() {
+    const std::optional<std::string> documents = platform::GetDocumentsDirectory();
+    const std::string ours = WithSeparator(documents.value_or("")) + "Quillarks/";
+    const std::string root = WithSeparator(ours + MachineConfig().GetString("Game Name"));
+
+    bool split;
+    const char* reason;
+    std::string installedWorlds = MachineConfig().GetString("Worlds Directory");
+    if (installedWorlds.empty())
+        installedWorlds = WithSeparator(MachineConfig().GetString("Main Directory")) + "My Worlds";
+    if (UserConfig().HasKey("SplitDirectory")) {
+        int32_t wanted = 0;
+        UserConfig().GetInteger("SplitDirectory", wanted);
+        split = wanted != 0;
+        reason = split ? "SplitDirectory=1 in user.cfg" : "SplitDirectory=0 in user.cfg";
+    } else if (documents && DirectoryManager::HasSubdirectory(root + "My Worlds", true) &&
+               !DirectoryManager::HasSubdirectory(installedWorlds, false)) {
+        split = true;
+        reason = "existing worlds found under Documents";
+    } else {
+        constexpr char probe[] = "split_install_test.tmp";
+        split = !platform::FileHandle().Open(probe, platform::Access::ReadWrite, true);
+        if (!split) platform::DeleteFile(probe);
+        reason = split ? "install directory is not writable" : "install directory is writable";
+    }
+
+    if (split && documents) {
+        platform::MakeDirectory(ours);
+        platform::MakeDirectory(root);
+        std::printf("Split install: ON (%s) - user data under %s\n", reason, root.c_str());
+        return root;
+    }
+    std::printf("Split install: OFF (%s)\n", split ? "could not locate Documents folder" : reason);
+    return {};
+}
+
+// What the user makes, and nothing else: it lives in one place.
+bool IsUserKind(int32_t kind) {
+    return kind == WorldsDirectory || kind == ExportedQuillarksDirectory || kind == JournalDirectory ||
+           kind == CreatureDatabaseDirectory || kind == UsersDirectory;
+}
+
+std::string GetConfiguredPath(int32_t kind, int32_t entry) {
+    const std::string prefix = entry == 0 ? "" : "Auxiliary " + std::to_string(entry) + " ";
+    std::string path = MachineConfig().GetString(prefix + kindNames[kind].key);
+    if (path.empty() && kind == ExportedQuillarksDirectory)
+        path = MachineConfig().GetString(prefix + otherExportNames.key);
+    return path;
+}
+
+std::string MakeDefaultFolder(int32_t kind, const std::string& parent) {
+    std::string path = parent + kindNames[kind].folder;
+    if (kind == ExportedQuillarksDirectory && !Exists(path) && Exists(parent + otherExportNames.folder))
+        path = parent + otherExportNames.folder;
+    platform::MakeDirectory(path);
+    return WithSeparator(path);
+}
+
+// A bare folder name is a folder of the current directory: every path but the main one has two separators.
+std::string WithParent(const std::string& path) {
+    const size_t first = path.find_first_of("/\\");
+    return first > 0 && path.find_first_of("/\\", first + 1) == std::string::npos ? "./" + path : path;
+}
+
+// False after an error was shown.
+bool ReadKind(int32_t kind, const std::string& userDataRoot) {
+    const bool isSplit = !userDataRoot.empty();
+    std::vector<Entry>& entries = directories[kind];
+    for (int32_t n = 0;; ++n) {
+        std::string path;
+        if (isSplit && IsUserKind(kind)) {
+            if (n > 0) return true;
+            path = MakeDefaultFolder(kind, userDataRoot);
+        } else {
+            path = GetConfiguredPath(kind, n);
+            if (path.empty() && n > 0) return true;
+            if (path.empty() && kind == MainDirectory) {
+                ShowFormattedError("NLE0001: '%s' setting not found.", source, kindNames[kind].key);
+                return false;
+            }
+            if (path.empty()) path = MakeDefaultFolder(kind, directories[MainDirectory][0].read);
+        }
+        path = WithSeparator(path);
+        if (!Exists(path)) {
+            if (n > 0) return true;
+            ShowFormattedError(
+                "NLE0002: The following directory doesn't exist:\n%s\nMake sure the configuration file entry is "
+                "correct!",
+                source, path);
+            return false;
+        }
+        if (kind != MainDirectory) path = WithParent(path);
+        const bool writesElsewhere = isSplit && !IsUserKind(kind) && kind != BootstrapDirectory;
+        entries.push_back({path, writesElsewhere ? MakeDefaultFolder(kind, userDataRoot) : path});
+    }
+}
+
+int32_t GetMainEntry(int32_t kind) {
+    return mainAuxiliary < DirectoryManager::GetDirectoryCount(kind) ? mainAuxiliary : 0;
+}
+
+}  // namespace
+
+bool LeadsOut(std::string_view name) {
+    if (!name.empty() && IsSeparator(name[0])) return true;
+    while (!name.empty()) {
+        const std::string_view part = name.substr(0, name.find_first_of("/\\"));
+        if (part == "..") return true;
+        name.remove_prefix(std::min(part.size() + 1, name.size()));
+    }
+    return false;
+}
+
+bool DirectoryManager::ReadFromConfigurationFiles() {
+    if (destroyed) return false;
+    mainAuxiliary = 0;
+    MachineConfig().GetInteger("Main Auxiliary", mainAuxiliary);
+    if (mainAuxiliary < 0) mainAuxiliary = 0;
+    const std::string userDataRoot = DecideUserDataRoot();
+
+    for (auto& entries : directories) entries.clear();
+    // Only one game has users.
+    const bool hasUsers = MachineConfig().GetString("Game Name") == "Tidewharf";
+    for (int32_t kind = 0; kind < DirectoryKindCount; ++kind) {
+        if (kind == UsersDirectory && !hasUsers) {
+            directories[kind] = {directories[MainDirectory][0]};
+        } else if (!ReadKind(kind, userDataRoot)) {
+            return false;
+        }
+    }
+    return true;
+}
+
+void DirectoryManager::Destroy() {
+    destroyed = true;
+    for (auto& entries : directories) entries.clear();
+}
+
+std::string DirectoryManager::GetDirectory(int32_t kind, int32_t entry, bool writable) {
+    if (destroyed) return {};
+    if (kind < 0 || kind >= DirectoryKindCount) {
+        std::fprintf(stderr, "Tried to read directory %d when we only have %d\n", kind, int(DirectoryKindCount));
+        return {};
+    }
+    const std::vector<Entry>& entries = directories[kind];
+    if (entry < 0 || size_t(entry) >= entries.size()) {
+        std::fprintf(stderr, "Tried to read auxiliary %d when we only have %zu for directory %d\n", entry,
+                     entries.size(), kind);
+        return {};
+    }
+    return writable ? entries[entry].write : entries[entry].read;
+}
+
+std::string DirectoryManager::GetMainDirectory(int32_t kind, bool writable) {
+    return GetDirectory(kind, GetMainEntry(kind), writable);
+}
+
+int32_t DirectoryManager::GetDirectoryCount(int32_t kind) {
+    return kind < 0 || kind >= DirectoryKindCount ? 0 : int32_t(directories[kind].size());
+}
+
+bool DirectoryManager::GetWorldDirectory(const std::string& folder, std::string& path, bool create,
+                                         const std::string& worldName) {
+    path.clear();
+    if (destroyed) return false;
+    const std::string world = worldName.empty() && currentWorldName ? currentWorldName() : worldName;
+    // Scripts name worlds too: none may lead out of the worlds directory.
+    if (LeadsOut(world)) return false;
+    path = GetMainDirectory(WorldsDirectory);
+    if (!world.empty()) path += world + "/";
+    path += folder + "/";
+    if (world.empty()) return false;
+    return Exists(path) || (create && platform::MakeDirectory(path));
+}
+
+bool DirectoryManager::GetWorldDirectoryVersion(int32_t kind, std::string& path, bool create,
+                                                const std::string& worldName) {
+    path.clear();
+    if (destroyed) return false;
+    path = GetMainDirectory(kind);
+    const size_t last = path.find_last_of("/\\");
+    if (last == std::string::npos || last == 0) return false;
+    const size_t previous = path.find_last_of("/\\", last - 1);
+    if (previous == std::string::npos) return false;
+    return GetWorldDirectory(path.substr(previous + 1, last - previous - 1), path, create, worldName);
+}
+
+bool DirectoryManager::HasSubdirectory(const std::string& directory, bool anyName) {
+    for (const auto& entry : platform::ListDirectory(directory, "*").value_or(std::vector<platform::DirectoryEntry>()))
+        if (entry.isDirectory && (anyName || strcasecmp(entry.name.c_str(), "Startup") != 0)) return true;
+    return false;
+}
+
+void DirectoryManager::SetCurrentWorldName(std::function<std::string()> name) {
+    currentWorldName = std::move(name);
+}

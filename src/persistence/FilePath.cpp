@@ -1,0 +1,124 @@
+#include "persistence/FilePath.h"
+
+#include <strings.h>
+
+#include "persistence/QuillarksArchive.h"
+#include "platform/Files.h"
+
+static bool IsThere(const std::string& path) {
+    return platform::GetFileInfo(path).has_value();
+}
+
+FilePath::FilePath(std::string fileName, int32_t kind, bool forceOwnPlace)
+    : name(std::move(fileName)), category(kind), inOwnPlace(forceOwnPlace), isForced(forceOwnPlace) {
+    std::string ignored;
+    if (!forceOwnPlace) inOwnPlace = Find(ignored, false);
+}
+
+bool FilePath::IsSafe() const {
+    return category < 0 || !LeadsOut(name);
+}
+
+bool FilePath::FindIn(const std::string& directory, std::string& path) const {
+    path = directory + name;
+    if (IsThere(path)) return true;
+    // A picture may lie there in another format.
+    const size_t dot = name.rfind('.');
+    if (category != ImagesDirectory || dot == std::string::npos) return false;
+    for (const char* extension : {"c16", "s32", "bmp"}) {
+        const std::string other = directory + name.substr(0, dot + 1) + extension;
+        if (!IsThere(other)) continue;
+        path = other;
+        return true;
+    }
+    return false;
+}
+
+bool FilePath::Find(std::string& path, bool create) const {
+    path = category < 0 ? name : "";
+    if (category < 0) return IsThere(path);
+    if (name.empty() || !IsSafe()) return false;
+    if (FindIn(DirectoryManager::GetMainDirectory(category, true), path)) return true;
+    std::string directory;
+    if (!DirectoryManager::GetWorldDirectoryVersion(category, directory, create)) {
+        path = directory;
+        return false;
+    }
+    return FindIn(directory, path);
+}
+
+void FilePath::GetFullPath(std::string& path) const {
+    path.clear();
+    if (!IsSafe()) return;
+    if (category < 0) {
+        path = name;
+        return;
+    }
+    if (inOwnPlace) {
+        Find(path, false);
+        return;
+    }
+    const std::string own = DirectoryManager::GetMainDirectory(category, true);
+    if (FindIn(own, path) || FindIn(DirectoryManager::GetMainDirectory(category), path)) return;
+    for (int32_t entry = 0; entry < DirectoryManager::GetDirectoryCount(category); ++entry)
+        if (FindIn(DirectoryManager::GetDirectory(category, entry, false), path)) return;
+    path = own + name;
+}
+
+std::string FilePath::GetFullPath() const {
+    std::string path;
+    GetFullPath(path);
+    return path;
+}
+
+std::string FilePath::GetPathForNewFile() const {
+    if (!IsSafe()) return {};
+    if (category < 0) return name;
+    std::string directory = DirectoryManager::GetMainDirectory(category, true);
+    std::string found;
+    if (inOwnPlace && !FindIn(directory, found)) DirectoryManager::GetWorldDirectoryVersion(category, directory, true);
+    return directory + name;
+}
+
+bool FilePath::Exists() const {
+    const std::string path = GetFullPath();
+    return !path.empty() && IsThere(path);
+}
+
+bool FilePath::operator==(const FilePath& other) const {
+    return category == other.category && inOwnPlace == other.inOwnPlace && name.size() == other.name.size() &&
+           strcasecmp(name.c_str(), other.name.c_str()) == 0;
+}
+
+void FilePath::Write(QuillarksArchive& archive) const {
+    archive.Write(category);
+    archive.Write(name);
+    archive.Write(inOwnPlace);
+}
+
+void FilePath::Read(QuillarksArchive& archive) {
+    archive.Read(category);
+    archive.Read(name);
+    archive.Get<bool>();
+    // What counts is where the file lies on this machine.
+    std::string ignored;
+    inOwnPlace = Find(ignored, false);
+}
+
+static bool List(const std::string& directory, std::vector<std::string>& names, const std::string& pattern,
+                 bool directories) {
+    const auto entries = platform::ListDirectory(directory, pattern);
+    // The directory itself matches "*".
+    if (!entries || (entries->empty() && pattern != "*")) return false;
+    for (const platform::DirectoryEntry& entry : *entries)
+        if (entry.isDirectory == directories && !(directories && entry.name[0] == '.')) names.push_back(entry.name);
+    return true;
+}
+
+bool ListFilesInDirectory(const std::string& directory, std::vector<std::string>& names, const std::string& pattern) {
+    return List(directory, names, pattern, false);
+}
+
+bool ListSubdirectories(const std::string& directory, std::vector<std::string>& names) {
+    return List(directory, names, "*", true);
+}
