@@ -41,6 +41,16 @@ struct TintParameters {
 // The tinted value of each 16-bit pixel: 65,536 entries. Transparent stays transparent, and no colour becomes so.
 std::vector<uint16_t> MakeTintTable(const TintParameters& tint, PixelFormat format);
 
+// The five amounts as scripts ask for them and images store them; -1 each when there is no tint.
+struct TintAmounts {
+    int16_t red = -1;
+    int16_t green = -1;
+    int16_t blue = -1;
+    int16_t rotation = -1;
+    int16_t swap = -1;
+    bool operator==(const TintAmounts&) const = default;
+};
+
 // A tint with its table for 16-bit images. The world keeps its numbered ones by value.
 class TintManager : public PersistentObject {
   public:

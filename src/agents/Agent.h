@@ -1,0 +1,484 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "agents/AgentFacultyInterface.h"
+#include "agents/MotionRecord.h"
+#include "agents/Ports.h"
+#include "common/Geometry.h"
+#include "display/engine/ShaderParameters.h"
+#include "persistence/Classifier.h"
+#include "script/values/VelocityVariable.h"
+#include "script/values/ZELKVar.h"
+
+class AgentSpatialIndex;
+class EntityImage;
+class FilePath;
+class Gallery;
+class TintManager;
+class ZELKMachine;
+struct Message;
+struct TintAmounts;
+
+// Whatever lives in the world. It has a place and a size, an image or several, script machines that run its event
+// scripts, and variables for them.
+//
+// Scripts read and set most of the fields directly; where more must follow, an operation stands beside them. The world
+// holds its agents by handles: MakeGarbage takes one out of the world, the last handle destroys it.
+//
+// Operations with a part number are those of one part of a compound agent; agents with a single image ignore it. Where
+// an operation changes something, -1 stands for every part; where it asks, for part 0. A part that does not exist
+// answers as an agent without image does.
+class Agent : public AgentIdentity, public AgentFacultyInterface {
+  public:
+    static constexpr int32_t VariableCount = 100;
+    using NamedVariables = std::map<ZELKVar, ZELKVar, ZELKVar::KeyOrder>;
+
+    // Never throws: what went wrong is left in constructionError, and the kind flags are 0.
+    Agent();
+    ~Agent() override;
+
+    const char* GetClassName() const override { return "Agent"; }
+    bool Write(QuillarksArchive& archive) const override;
+    bool Read(QuillarksArchive& archive) override;
+
+    // Takes the agent out of the world, for good. The object stays until nobody holds it.
+    virtual void MakeGarbage();
+    // Parts from whatever carries it, is carried by it, floats with it or is wired to it.
+    virtual void DetachLinks();
+    // One tick.
+    virtual void Update();
+    static int32_t GetLiveAgentCount() { return liveAgentCount; }
+
+    // --- Identity ---
+
+    AgentHandle GetSelfHandle() const final { return selfHandle; }
+    const Classifier& GetClassifier() const final { return classifier; }
+    int32_t GetFamily() const final { return classifier.Family(); }
+    int32_t GetGenus() const final { return classifier.Genus(); }
+    int32_t GetSpecies() const { return classifier.Species(); }
+    int32_t GetCategory() const final { return category; }
+    // The same for every agent.
+    uint32_t GetAgentMagic() const { return 3141592654u; }
+    uint32_t TestAttributes(uint32_t mask) const final { return attributes & mask; }
+    // With all that follows from a change. False when the agent suffers collisions from now on and does not fit where
+    // it is; the attributes stay set.
+    virtual bool SetAttributes(uint32_t newAttributes);
+    GenomeSlots& GetGenomeSlots() final;
+
+    // --- Messages and scripts ---
+
+    // The script that is installed for exactly this kind and event, or for the next more general kind. It runs its
+    // first step at once. Errors in it are reported here, not thrown.
+    ScriptResult ExecuteScript(const Classifier& script, const ZELKVar& sender, const ZELKVar& first,
+                               const ZELKVar& second);
+    ScriptResult ExecuteScriptForEvent(int32_t event, const ZELKVar& sender, const ZELKVar& first,
+                                       const ZELKVar& second);
+    ScriptResult ExecuteScriptFromAgent(const Classifier& script, const AgentHandle& sender, const ZELKVar& first,
+                                        const ZELKVar& second) final;
+    ScriptResult ExecuteScriptForEventFromAgent(int32_t event, const AgentHandle& sender, const ZELKVar& first,
+                                                const ZELKVar& second) final;
+    // Runs the agent's own script for the event on a machine of its own, while the script that calls waits. Throws when
+    // such calls are nested too deeply.
+    void CallScript(int32_t event, const ZELKVar& first, const ZELKVar& second);
+    void StopAllScripts() final;
+    bool IsRunningScript() const final;
+    // The one that runs now. There is always one.
+    ZELKMachine& GetMachine() const { return *machineStack.back(); }
+    // Logs the error, and asks the user what to do with the agent.
+    void HandleRunError(const BasicException& error);
+
+    // What the world delivers. Permissions of creatures were tested before.
+    virtual void HandleActivate1(const Message& message);
+    virtual void HandleActivate2(const Message& message);
+    virtual void HandleDeactivate(const Message& message);
+    virtual void HandleHit(const Message& message);
+    virtual void HandlePickup(const Message& message);
+    virtual void HandleDrop(const Message& message);
+    virtual void HandleEat(const Message& message);
+    virtual void HandleHoldHands(const Message&) {}
+    virtual void HandleStopHoldHands(const Message&) {}
+    // The messages 90 to 100, which parts of an agent may want too.
+    virtual void HandleOther(const Message& message);
+    // Every other number is that of a script.
+    void HandleMessage(const Message& message);
+
+    // Steps through the names of the named variables in their order, from the empty text on and back to it.
+    void NextVariableName(ZELKVar& name) const;
+
+    // --- Place and size ---
+
+    Vector2 GetPosition() const final { return position; }
+    float GetWidth() const final { return width; }
+    float GetHeight() const final { return height; }
+    Vector2 GetCentre() const final { return {position.x + width / 2, position.y + height / 2}; }
+    Vector2 GetFootPoint() const override { return {position.x + width / 2, position.y + height}; }
+    int32_t GetRoom() const final;
+    // -1 for none.
+    int32_t GetMetaRoom() const;
+    void SetWidth(float newWidth);
+    void SetHeight(float newHeight);
+    // The solid part of the agent, from its position on. An empty one follows the agent's size.
+    void SetCoreRectangle(const FloatRect& rectangle);
+
+    virtual void MoveTo(Vector2 newPosition);
+    void MoveCoreTo(Vector2 newPosition) { MoveTo(newPosition - Vector2{coreRectangle.left, coreRectangle.top}); }
+    // For a floating agent, the offset from what it floats with changes.
+    virtual void MoveRelative(Vector2 delta);
+    virtual void MoveBy(Vector2 delta);
+    // Moves the agent with all that it carries and that floats with it.
+    void Displace(Vector2 delta);
+    // The same as part of a longer move: every agent moves once in a pass, however they carry and follow one another.
+    void MoveAsDependent(Vector2 delta, uint32_t pass);
+    virtual void MoveDependents(Vector2 delta, uint32_t pass);
+    static uint32_t StartMovePass() { return ++lastPass; }
+    // Places a floating agent by its offset.
+    virtual void UpdateFloatingPosition();
+    // Into the range of x values of a metaroom that wraps.
+    void ShiftIntoWrapRange(int32_t metaRoomId);
+
+    // May the agent stand there? Without force, one that does not suffer collisions may stand anywhere.
+    virtual bool TestPosition(Vector2 place, bool force) const;
+    virtual bool TestMoveBy(Vector2 delta, bool force) const { return TestPosition(position + delta, force); }
+    virtual bool TestCurrentPosition(bool force) const { return TestPosition(position, force); }
+    virtual bool IsInRoomSystem() const;
+    // To the next wall on a side of the agent; the largest float when none is within its range.
+    virtual float GetObstacleDistance(int32_t direction) const;
+    // The nearest place where it fits; false when there is none.
+    virtual bool MoveToSafePlace(Vector2 place);
+    virtual bool MoveToSafePlaceNearby();
+
+    // Wrapping metarooms count in all of these: what lies across the seam is near.
+    bool OverlapsRect(const FloatRect& rectangle) const;
+    bool Touches(const AgentHandle& other) const;
+    // The point, or its repeat that is nearest to the agent.
+    Vector2 WrapPointToAgent(Vector2 point) const;
+    // With precise, or when the agent always asks for it, only where its image is opaque.
+    virtual bool HitTest(Vector2 point, bool precise) const;
+    Port* FindPortAt(Vector2 point, bool& isInput) const;
+    // The topmost other agent at its foot point, or at the pointer's hotspot, with the given attributes among those of
+    // the mask.
+    AgentHandle FindAgentAtReferencePoint(uint32_t mask, uint32_t value) const;
+
+    // --- Carrying and floating ---
+
+    MovementStatus GetMovementStatus() const final { return movementStatus; }
+    void SetMovementStatus(MovementStatus status);
+    bool IsResting() const final { return resting; }
+    AgentHandle GetCarrier() const final { return carrier; }
+    AgentHandle GetCarried() const override { return carried; }
+    // The first closed vehicle up the chain of carriers; null for none.
+    AgentHandle FindEnclosingVehicle() const;
+    // The agent itself when nobody carries it.
+    AgentHandle FindOutermostCarrier() const;
+
+    // These run scripts of both agents: either may be gone afterwards.
+    virtual bool CanCarry(const AgentHandle& agent);
+    virtual void PickUp(const AgentHandle& agent);
+    virtual void Drop(const AgentHandle& agent);
+    bool RequestDrop(const AgentHandle& sender, const ZELKVar& first, const ZELKVar& second, bool force) final;
+    // To where its carrier holds it now.
+    void MoveCarried();
+    // Stops floating with another agent.
+    void LeaveFloatRelation();
+
+    // Where the agent holds what it carries, and where it is held itself (from its position). Pose -1 is the current
+    // one.
+    virtual Vector2 GetCarryPoint(int32_t pose, bool isRelative) const;
+    virtual Vector2 GetPickUpPoint(int32_t pose) const;
+    // The plane for what it carries; -1 leaves its own.
+    virtual int32_t GetCarriedPlane() const;
+    // One unset point of each sort for every image of the agent.
+    void AddDefaultHandlePoints();
+
+    // 0 is drawn with the world, 1 and more in front of it.
+    virtual int32_t GetDrawingLayer() const;
+    virtual void SetDrawingLayer(int32_t layer);
+    virtual void UpdateDependentLayers();
+    // Finds the layer anew, for the agent and all that hangs on it.
+    void RefreshDrawingLayer();
+    // Keeps the agent where it is seen when it has changed between the world and the screen.
+    void ChangeLayer(int32_t previousLayer);
+
+    // --- Physics ---
+
+    void SetFriction(int32_t percent) {
+        friction = percent;
+        frictionFactor = float(percent) / -100 + 1;
+    }
+    void SetElasticity(int32_t percent) {
+        elasticity = percent;
+        elasticityFactor = float(percent) / 100;
+    }
+    void SetAerodynamics(int32_t percent) {
+        aerodynamics = percent;
+        aerodynamicFactor = float(percent) / -100 + 1;
+    }
+
+    // --- Senses, smells and sounds ---
+
+    float GetRange() const final { return range; }
+    bool CanSee(const AgentHandle& other) const override;
+    float GetEmissionAmount() const final { return requestedEmission.amount; }
+    Voice& GetVoice() final;
+    virtual void Speak(const std::string& text);
+    void PlaySoundToken(uint32_t token, int32_t delay) final;
+    // Volume and pan for the user's ears, in hundredths of a decibel; false when out of hearing.
+    bool GetSoundPlacement(int32_t& volume, int32_t& pan) const;
+    // One sound that follows the agent, and returns when it comes back within hearing.
+    void PlayControlledSound(const std::string& name, bool isLooping);
+    void StopControlledSound(bool fade);
+
+    // --- Images ---
+
+    virtual EntityImage* GetEntityImage() const { return image.get(); }
+    // That of part 0.
+    virtual EntityImage* GetMainImage() const { return image.get(); }
+    virtual bool IsPartValid(int32_t part) const;
+    virtual bool IsOnScreen() const;
+    virtual void Show();
+    virtual void Hide();
+    virtual bool IsShown() const;
+    virtual void SetCameraShy(bool isShy);
+
+    bool ShowPose(int32_t pose, int32_t part) override;
+    virtual int32_t GetPose(int32_t part) const;
+    virtual bool SetBase(int32_t base, int32_t part);
+    virtual int32_t GetBase(int32_t part) const;
+    virtual int32_t GetAbsoluteBase(int32_t part) const;
+    // Poses; 255 begins them again, from the place that may follow it. False when one of them does not exist.
+    virtual bool SetAnimation(std::span<const uint8_t> poses, int32_t part);
+    virtual bool SetFrameRate(int32_t rate, int32_t part);
+    virtual bool IsAnimationOver(int32_t part) const;
+    virtual float GetPartWidth(int32_t part) const;
+    virtual float GetPartHeight(int32_t part) const;
+
+    // The plane of part 0 is that of the agent, those of other parts count from there. The stored plane is the one that
+    // it returns to when nobody carries it any more.
+    virtual int32_t GetPlane(int32_t part) const;
+    virtual void SetPlane(int32_t plane, int32_t part);
+    virtual int32_t GetStoredPlane() const;
+    virtual void ApplyPlane(int32_t plane);
+
+    virtual void SetGallery(const FilePath& file, int32_t firstImage, int32_t part);
+    virtual std::string GetGalleryName(int32_t part) const;
+    virtual void SaveGallery(const FilePath& file) const;
+    virtual bool UsesWideImageFormat() const;
+    // Images that use the gallery: its file was read anew, or is about to be.
+    virtual void GalleryReloaded(Gallery& gallery);
+    virtual void GalleryReleasing(Gallery& gallery);
+    virtual bool SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t part) const;
+    virtual bool SaveImageAsPng(int32_t pose, const std::string& fileName, int32_t part) const;
+    virtual void SetBlock(int32_t blockWidth, int32_t blockHeight, int32_t part);
+
+    // No tint takes the old one off. Tinting the current frame alone leaves the agent with that frame.
+    virtual void Tint(TintManager* tint, int32_t part, bool currentFrameOnly);
+    // Leaves the amounts as they are when there is no tint.
+    virtual void GetTint(TintAmounts& amounts, int32_t part) const;
+    // An image with pixels of its own, and back to the shared ones.
+    virtual bool CloneImage(bool currentFrameOnly);
+    virtual void Unclone(int32_t part);
+
+    // An empty name takes the shader off.
+    virtual void SetShader(const std::string& name, const ShaderParameters& parameters, int32_t part);
+    virtual std::string GetShader(int32_t part) const;
+    virtual void SetShaderBleed(const ShaderBleed& bleed, int32_t part);
+    // The largest of the four sides.
+    virtual int32_t GetShaderBleed(int32_t part) const;
+    virtual bool HasShader() const;
+    // The shader's file has changed.
+    virtual void UpdateShaders();
+
+    virtual void SetMirrored(bool isMirrored);
+    virtual void SetFlipped(bool isFlipped);
+    virtual bool SetTransparencyAware(bool isAware, int32_t part);
+    virtual void SetScale(float factor, bool isOn, int32_t part);
+    virtual float GetScale(int32_t part) const;
+    // For pose -1 the images themselves are scaled, once and for all.
+    virtual void ScaleOwnImage(int32_t pose, float factor, int32_t part);
+    virtual void SetStretch(int32_t stretchedWidth, int32_t stretchedHeight, bool isOn, int32_t part);
+    virtual void SetAlpha(int32_t transparency, bool isOn, int32_t part);
+    virtual void SetShadow(int32_t transparency, int32_t offsetX, int32_t offsetY, bool isOn);
+    virtual void SetOutline(uint8_t red, uint8_t green, uint8_t blue, int32_t thickness);
+    virtual void ClearOutline();
+    virtual void SetRotation(int32_t degrees, int32_t part);
+    virtual int32_t GetRotation(int32_t part) const;
+    virtual void SetRotationPivot(Vector2 pivot, int32_t part);
+    virtual void ClearRotationPivot(int32_t part);
+    virtual bool IsRotationPivotOn(int32_t part) const;
+    virtual float GetRotationPivotX(int32_t part) const;
+    virtual float GetRotationPivotY(int32_t part) const;
+
+    // Lines over the agent, in world coordinates.
+    virtual void DrawLine(Point from, Point to, uint8_t red, uint8_t green, uint8_t blue, uint8_t stippleOn,
+                          uint8_t stippleOff, int32_t stipplePhase);
+    virtual void ResetLines();
+    void SetBoundingBox(bool isShown, uint8_t red, uint8_t green, uint8_t blue) final;
+
+    // The message that a click at the point sends, -1 for none. Steps the cycle of clicks on.
+    virtual int32_t GetClickMessage(Point point);
+
+    // Does it hold anything that old versions of archives cannot?
+    virtual bool NeedsExtendedFormat() const;
+
+    // --- Fields, those of every tick first ---
+
+    bool running = true;   // PAUS stops it: no updates, no messages
+    bool halted = false;   // killed by its own script; the agent manager takes it out of the world
+    bool unplaced = true;  // until the first move or pick-up there are no physics and no collisions
+    bool resting = false;  // lies still until something moves it
+    bool onFloor = true;   // touched a floor in the last tick
+    bool hasDebugLines = false;
+    bool windowResizedPending = false;  // event 123 waits until the agent can take it
+    bool mirrored = false;
+    bool flipped = false;
+    bool preciseHit = true;  // clicks on transparent pixels miss
+    MovementStatus movementStatus = Autonomous;
+    uint32_t attributes = 0;
+    uint32_t permissions = 0;
+    uint32_t inputMask = 0;  // the kinds of raw input that its scripts want
+    int32_t updateCount = 0;
+    int32_t timerCounter = 0;
+    int32_t timerRate = 0;  // ticks from one timer event to the next; 0 for none
+    Vector2 position = {-9876, -9876};
+    float width = 0;
+    float height = 0;
+    float previousWidth = -1;
+    float previousHeight = -1;
+    Vector2 velocity;  // in pixels a tick
+    float range = 500;
+
+    // The core follows position and size: see SetCoreRectangle, MoveTo, SetWidth and SetHeight.
+    Vector2 corePosition;
+    float coreWidth = 0;
+    float coreHeight = 0;
+    FloatRect coreRectangle;  // from the position; all 0 for the whole agent
+    bool showsCore = false;
+    bool showsBoundingBox = false;
+    std::array<uint8_t, 3> boundingBoxColour{};
+
+    int32_t permeability = 50;  // 1 to 100
+    float gravity = 0.3f;       // in pixels a tick, every tick
+    int32_t friction = 100;     // these three in percent: see SetFriction and its like
+    int32_t elasticity = 100;
+    int32_t aerodynamics = 0;
+    float frictionFactor = 0;
+    float elasticityFactor = 1;
+    float aerodynamicFactor = 1;
+    int32_t lastWall = -1;  // the side of the last collision
+    VelocityVariable velocityX{velocity.x, resting};
+    VelocityVariable velocityY{velocity.y, resting};
+    MotionRecord motion;
+
+    AgentHandle carrier;  // or the vehicle that it is in
+    AgentHandle carried;
+    bool held = false;              // by the pointer, in a fixed pose
+    bool floatsWithCamera = false;  // is on the main camera's list
+    int32_t drawingLayer = 0;
+    Vector2 floatOffset = {-9876, -9876};
+    AgentHandle floatTarget;                   // null: it floats with the main camera
+    std::vector<AgentHandle> floatDependents;  // whose float target this agent is
+    uint32_t lastMovePass = 0;                 // see MoveAsDependent
+
+    // By pose; (-1, -1) where none is set.
+    std::vector<Vector2> pickUpPoints;
+    std::vector<Vector2> carryPoints;
+
+    std::unique_ptr<EntityImage> image;
+
+    Classifier classifier;
+    AgentHandle selfHandle;  // until it leaves the world
+    int32_t category = -1;
+    int32_t derivedCategory = -2;  // found from the classifier by the senses of creatures; -2 before that
+
+    // CLAC, and the cycle of CLIK: -1 when it is off.
+    int32_t clickAction = 0;
+    int32_t clickIndex = -1;
+    std::array<int32_t, 3> clickMessages{};
+
+    // What the agent gives to its room. Navigable properties are registered there, others are added every tick.
+    struct Emission {
+        int32_t property = -1;
+        float amount = 0;
+        bool isRegistered = false;
+    };
+    enum class EmissionState : int32_t { Idle = 0, Emitting = 1, ChangeRequested = 2 };
+    Emission requestedEmission;
+    Emission appliedEmission;
+    int32_t appliedEmissionRoom = -1;
+    EmissionState emissionState = EmissionState::Idle;
+
+    // The controlled sound, and how all its sounds carry.
+    int32_t soundHandle = -1;
+    bool soundLoops = false;
+    std::string soundName;
+    uint64_t soundStartTime;                   // in milliseconds
+    int32_t soundAttenuation = 0;              // VOLU, -10000 to 0
+    float soundRangeMultiple = 1;              // SNDR
+    int32_t threat = 0;                        // THRT, 0 to 255: the agent manager keeps a list of those that are not 0
+    std::unique_ptr<Voice> voice;              // made when first asked for: few agents speak
+    std::unique_ptr<GenomeSlots> genomeSlots;  // likewise
+
+    // The last machine of the stack is the current one; CALL adds others, taken from the pool and returned to it.
+    std::vector<std::unique_ptr<ZELKMachine>> machineStack;
+    std::vector<std::unique_ptr<ZELKMachine>> machinePool;
+    PortBundle ports;
+    NamedVariables namedVariables;
+    std::array<ZELKVar, VariableCount> variables;  // OV00 to OV99
+
+    int32_t linePhase = 0;  // of the dashes of its wires
+    uint64_t profileTime = 0;
+    int32_t profileCount = 0;
+    std::string constructionError;
+    bool kept = false;  // stored with the agent, and used nowhere
+
+  protected:
+    // The steps of Update, in their order.
+    void UpdateControlledSound();
+    void AdvanceRotation();
+    // The image that shows the facing.
+    void ShowFacing();
+    virtual void MoveFree();
+    void MoveFloating();
+    virtual void MoveInCabin();
+    void UpdatePresence();
+    void CollideWithPresences();
+    void EmitProperty();
+    void TestChangedSize();
+    void RunInputScripts();
+    void TestConnections();
+    void DrawDebugMarks();
+    void RunScripts();
+
+  private:
+    friend AgentSpatialIndex;
+
+    // A machine whose called script has ended goes back to the pool.
+    void ReturnFinishedMachine();
+
+    // The room of the centre, as long as neither the centre nor the map changes. Stamp 0 asks for a new search.
+    struct RoomCache {
+        uint32_t stamp = 0;
+        int32_t room = -1;
+        Vector2 centre;
+    };
+    mutable RoomCache roomCache;
+
+    // Where the spatial index keeps the agent.
+    struct IndexEntry {
+        uint64_t serial = 0;  // in the order in which agents were added
+        uint64_t cell = 0;
+        int32_t slot = 0;
+        bool isIndexed = false;
+    };
+    IndexEntry indexEntry;
+
+    static inline int32_t liveAgentCount = 0;
+    static inline uint32_t lastPass = 0;
+};

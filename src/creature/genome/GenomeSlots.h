@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// The genomes that an agent holds, by their monikers. Slot 0 of a creature is its own; others are those of children and
+// eggs. An empty text is an empty slot. The world is told which genetics files are in use.
+class GenomeSlots {
+  public:
+    int32_t GetCount() const { return int32_t(monikers.size()); }
+    // Empty when there is no such slot.
+    const std::string& Get(int32_t index) const;
+    const std::vector<std::string>& GetAll() const { return monikers; }
+
+    void Clear(int32_t index);
+    // False for a negative index; new slots are made up to any other.
+    bool Set(int32_t index, const std::string& moniker);
+    // Takes a genome out of another slot.
+    bool Move(int32_t index, GenomeSlots& source, int32_t sourceIndex);
+    // A copy under a new moniker; false when the genome has no file.
+    bool Clone(int32_t index, const std::string& moniker);
+    void CloneAll();
+    // The child of two parents; false when one of them has no genome. Chances and degrees of mutation run from 0 to 1.
+    bool Cross(int32_t index, const GenomeSlots& mother, int32_t motherIndex, const GenomeSlots& father,
+               int32_t fatherIndex, float motherChance, float motherDegree, float fatherChance, float fatherDegree,
+               bool isNatural);
+
+    // As they were stored: the world knows their files already.
+    void Restore(std::vector<std::string> stored) { monikers = std::move(stored); }
+
+  private:
+    std::vector<std::string> monikers;
+};
