@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <string_view>
 
 // One settings file (machine.cfg, user.cfg and their like): keys and values, one pair a line.
 class ConfigFile {
@@ -30,6 +31,7 @@ class ConfigFile {
     void GetFloat(const std::string& key, float& value) const;
 
   private:
+    bool ReadText(std::string_view text);
     const std::string* Find(const std::string& key) const;
 
     std::map<std::string, std::string> values;

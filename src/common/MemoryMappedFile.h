@@ -40,10 +40,15 @@ class MemoryMappedFile {
     bool IsMappedExternally() const { return mappedExternally; }
 
   private:
+    void Map(const std::string& fileName, platform::Access access, uint32_t wantedSize, platform::View view);
+    // The bytes at the cursor, which moves on over them; null when fewer remain.
+    uint8_t* Take(uint32_t count);
+
     platform::FileMapping mapping;
     File file;
     uint32_t size = 0;
     uint32_t position = 0;
+    bool writable = false;
     bool mappedExternally = false;
     bool overrun = false;
 };
