@@ -335,6 +335,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     bool resting = false;  // lies still until something moves it
     bool onFloor = true;   // touched a floor in the last tick
     bool hasDebugLines = false;
+    bool hasMessages = false;           // one from it or to it was queued: see World::ForgetMessages
     bool windowResizedPending = false;  // event 123 waits until the agent can take it
     bool mirrored = false;
     bool flipped = false;

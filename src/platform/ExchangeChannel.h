@@ -1,9 +1,10 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <string>
 #include <string_view>
+
+#include "platform/Descriptor.h"
 
 namespace platform {
 
@@ -20,11 +21,6 @@ class ExchangeChannel {
   public:
     static constexpr uint32_t DataSize = 16'777'216;
 
-    ExchangeChannel() = default;
-    ~ExchangeChannel();
-    ExchangeChannel(const ExchangeChannel&) = delete;
-    ExchangeChannel& operator=(const ExchangeChannel&) = delete;
-
     // Takes over the game's files. False with EWOULDBLOCK: another engine of this game has them.
     bool Open(const std::string& game);
     // For the listener thread: blocks until a tool has sent a request. True means that the block is the engine's until
@@ -40,22 +36,26 @@ class ExchangeChannel {
     void Close();
 
   private:
-    bool TakeFiles(const std::string& prefix);
-    void GiveBack(uint32_t resultCode, uint32_t replySize);
-    // Sleeps until the file has input or time is over; false after Stop.
-    bool Sleep(int file, int milliseconds) const;
+    // False after Stop.
+    bool WaitForInput(int file, int milliseconds) const;
+    bool WriteReply(uint32_t resultCode, std::string_view reply);
+    void GiveBack();
 
-    int lock = -1;
-    int request = -1;
-    int result = -1;
-    int memory = -1;
-    int stopSignal = -1;
-    int answeredSignal = -1;
-    bool answerDue = false;  // the listener thread's
+    Descriptor request;
+    Descriptor result;
+    Descriptor memory;  // locked while the engine lives
+    Descriptor stopSignal;
+    Descriptor answeredSignal;
+    bool answerDue = false;  // the listener thread's own
 };
 
 struct RequestReply {
-    enum Outcome { Answered, NoEngine, TimedOut } outcome;
+    enum Outcome {
+        Answered,
+        NoEngine,
+        TimedOut,
+        NoRoom  // the request is longer than the block, or the disk is full
+    } outcome;
     uint32_t resultCode = 0;
     std::string text{};
 };

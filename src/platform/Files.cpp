@@ -12,6 +12,7 @@
 #include <memory>
 #include <utility>
 
+#include "platform/Descriptor.h"
 #include "platform/DirectoryCache.h"
 #include "platform/TextEncoding.h"
 
@@ -20,14 +21,6 @@ namespace fs = std::filesystem;
 namespace platform {
 
 namespace {
-
-// Repeats a system call that a signal has interrupted.
-template <typename Call>
-auto Repeat(Call call) {
-    auto result = call();
-    while (result == -1 && errno == EINTR) result = call();
-    return result;
-}
 
 // For clean-up after a failure: the caller still wants to know why it failed.
 class KeepErrno {

@@ -31,7 +31,8 @@ class RegistryKey {
     };
     using Values = std::map<std::string, Value>;  // by the name in upper case
 
-    Values Read() const;
+    // Nothing when there may be values that cannot be read.
+    std::optional<Values> Read() const;
     bool Set(std::string_view name, std::variant<std::string, int32_t> content);
 
     std::string file;  // empty when there is no place for settings

@@ -6,6 +6,8 @@
 #include <cstddef>
 #include <string>
 
+#include "platform/Descriptor.h"
+
 namespace platform {
 
 // One TCP connection. All calls may come from any thread while it is open.
@@ -17,14 +19,9 @@ class TcpSocket {
         Failed
     };
 
-    TcpSocket() = default;
-    ~TcpSocket();
-    TcpSocket(const TcpSocket&) = delete;
-    TcpSocket& operator=(const TcpSocket&) = delete;
-
     // Tries each address of the host in turn, each for that long. Gives up soon after stop is set.
     bool Connect(const std::string& host, int port, int milliseconds, const std::atomic<bool>& stop);
-    bool IsOpen() const { return descriptor >= 0; }
+    bool IsOpen() const { return file.IsOpen(); }
     Wait WaitReadable(int milliseconds);
     // One system call each: 0 closed, -1 failed.
     ssize_t Receive(void* to, size_t count);
@@ -35,7 +32,7 @@ class TcpSocket {
     void Close();
 
   private:
-    std::atomic<int> descriptor = -1;
+    Descriptor file;
 };
 
 }  // namespace platform

@@ -26,10 +26,7 @@ class Bitmap {
     struct EngineData {
         BitmapTexture* texture = nullptr;
         BitmapTexture* tintedTextures = nullptr;  // the first of a chain
-        // The dither filter's last answer, and the pixels that it was for.
-        const void* ditherSource = nullptr;
-        int32_t ditherWidth = 0;
-        int32_t ditherHeight = 0;
+        // Whether the dither filter converts the image: -1 until it has decided, and again after each change.
         int32_t ditherResult = -1;
     };
 
@@ -52,12 +49,15 @@ class Bitmap {
     // Grows with every change of the pixels: the display engine then makes the texture anew. Whoever writes into the
     // pixels calls MarkChanged.
     int32_t GetChangeCount() const { return changeCount; }
-    void MarkChanged() { ++changeCount; }
+    void MarkChanged() {
+        ++changeCount;
+        engineData.ditherResult = -1;
+    }
 
     // For the loaders. Each replaces what was there.
     void SetPixels(std::unique_ptr<uint16_t[]> newPixels);
     void SetPixels32(std::unique_ptr<uint32_t[]> newPixels, int32_t newWidth, int32_t newHeight);
-    void SetEncodedPixels(const uint8_t* pngData, uint32_t length);
+    void SetEncodedPixels(std::span<const uint8_t> png);
 
     // The header of an image in a sprite file: data offset, width and height.
     virtual void ReadHeader(MemoryMappedFile& file);
@@ -76,7 +76,7 @@ class Bitmap {
     // One byte for each pixel: the first half of the 16-bit pixels.
     virtual void WriteRawBytes(File& file) const;
 
-    // The change count stays: galleries convert while they load.
+    // Both first copy pixels that are not the image's own: those of a mapped file are read-only.
     virtual void ConvertPixelFormat(PixelFormat from, PixelFormat to);
     virtual void ApplyTint(TintManager& tint);
 
@@ -101,18 +101,27 @@ class Bitmap {
     EngineData engineData;
 
   protected:
+    // A copy of all 16-bit pixels.
+    virtual std::unique_ptr<uint16_t[]> CopyPixels() const;
+    // Words that do not fit are left out, as the file notes.
+    static void WriteWords(MemoryMappedFile& file, std::span<const uint16_t> words);
+    virtual void MakePixelsOwn();
+
     int32_t width = 0;
     int32_t height = 0;
     uint16_t* pixels = nullptr;
     std::unique_ptr<uint16_t[]> ownedPixels;  // what pixels points to, unless that lies elsewhere
-    int32_t changeCount = 0;
 
   private:
+    void Replace(std::unique_ptr<uint16_t[]> newPixels, std::unique_ptr<uint32_t[]> newPixels32,
+                 std::span<const uint8_t> png);
+
+    int32_t changeCount = 0;
+
     // The lock guards these.
     std::mutex pixelLock;
     std::unique_ptr<uint32_t[]> pixels32;
-    const uint8_t* encodedData = nullptr;
-    uint32_t encodedLength = 0;
+    std::span<const uint8_t> encodedData;  // PNG data in the mapped file
     bool decodeTried = false;
     bool is32Bit = false;
 };

@@ -2,8 +2,10 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <vector>
 
+#include "display/images/PixelFormats.h"
 #include "persistence/PersistentObject.h"
 
 // A tint as the colour formula uses it. Five amounts from 0 to 255 make it, each without effect at 128: red, green and
@@ -36,6 +38,9 @@ struct TintParameters {
     bool neutral = true;
 };
 
+// The tinted value of each 16-bit pixel: 65,536 entries. Transparent stays transparent, and no colour becomes so.
+std::vector<uint16_t> MakeTintTable(const TintParameters& tint, PixelFormat format);
+
 // The five amounts as scripts ask for them and images store them; -1 each when there is no tint.
 struct TintAmounts {
     int16_t red = -1;
@@ -57,12 +62,10 @@ class TintManager : public PersistentObject {
     void BuildTintTable(int16_t red, int16_t green, int16_t blue, uint8_t rotation, uint8_t swap);
 
     const TintParameters& GetParameters() const { return parameters; }
-    // The tinted value of each 16-bit pixel, in the display engine's format: 65,536 entries, made when first needed.
-    const std::vector<uint16_t>& GetTable();
+    // Tints 16-bit pixels of the display engine's format.
+    void TintPixels(std::span<uint16_t> pixels);
 
   private:
-    void FillTable();
-
-    std::vector<uint16_t> table;
+    std::vector<uint16_t> table;  // by the pixel's value; empty until first needed
     TintParameters parameters;
 };

@@ -89,6 +89,9 @@ enum class Edition : bool { Any = false, LXOnly = true };
 // One word of the language: a command, a function that gives a value, a variable, or a sub-command such as SIMP in
 // "NEW: SIMP". All texts are literals, so records are copied freely.
 //
+// Help texts are pieces of HTML. "@#NAME@" links to another word, or to a heading of the reference's further tables.
+// The text "X" keeps a word out of every list.
+//
 // Letters of parameterTypes: i integer, f float, d either of them, s string, a agent, v variable, m anything, c
 // condition, b byte-string, # label, * sub-command; '-' stands for an operand that no script writes, such as the place
 // to jump to.
@@ -96,7 +99,7 @@ struct CommandDescription {
     constexpr CommandDescription() = default;
     constexpr CommandDescription(int32_t id, std::string_view name, std::string_view parameterTypes,
                                  std::string_view parameterNames, WordCategory category, std::string_view helpText,
-                                 Edition edition = Edition::Any, BlockCode blockCode = BlockCode::None)
+                                 BlockCode blockCode, Edition edition = Edition::Any)
         : id(id),
           name(name),
           parameterTypes(parameterTypes),
@@ -105,12 +108,15 @@ struct CommandDescription {
           category(category),
           helpText(helpText),
           lxOnly(edition == Edition::LXOnly) {}
+    constexpr CommandDescription(int32_t id, std::string_view name, std::string_view parameterTypes,
+                                 std::string_view parameterNames, WordCategory category, std::string_view helpText,
+                                 Edition edition = Edition::Any)
+        : CommandDescription(id, name, parameterTypes, parameterNames, category, helpText, BlockCode::None, edition) {}
 
     // "NEW: SIMP" for a sub-command, else the name alone.
     std::string GetFullName() const;
     // The main table that the word, or the word before it, belongs to.
     int32_t GetKind() const { return tableIndex < TableKindCount ? tableIndex : parentTableIndex; }
-    // "X" marks what no list and no reference shows.
     bool IsDocumented() const { return helpText != "X"; }
 
     // By full name, then by table, where sub-commands count as commands.

@@ -33,7 +33,9 @@ struct NamedHandler {
     CommandHandlers handlers;
 };
 
-// All functions that carry out words, by kind and word. Sub-commands stand under their full names, "NEW: SIMP".
+// All functions that carry out words, by kind and word. Sub-commands stand under their full names, "NEW: SIMP"; the
+// numbered variables VA00 to VA99 share one function under "VAxx", and likewise those of "OVxx" and "MVxx".
+//
 // The words themselves are data and name no function, so the language is whole before all of its functions are.
 class HandlerRegistry {
   public:

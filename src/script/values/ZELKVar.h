@@ -22,6 +22,8 @@ class ZELKVar {
     // Stored in archives.
     enum class Kind : uint8_t { Integer = 0, Float = 1, String = 2, Agent = 3, List = 4, Blob = 5 };
     using List = std::vector<ZELKVar>;
+    static constexpr uint32_t LongestList = 1000000;
+    static constexpr int32_t DeepestList = 100;  // lists in one another
 
     class TypeErr : public BasicException {
       public:

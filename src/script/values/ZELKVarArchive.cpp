@@ -10,8 +10,7 @@ constexpr int32_t FirstVersionWithValues = 3;
 constexpr int32_t FirstVersionWithLists = 50;
 constexpr int32_t FirstVersionWithBlobs = 54;
 
-constexpr int32_t DeepestList = 100;
-constexpr uint32_t LongestList = 1000000;
+// Whatever the archive claims.
 constexpr uint32_t ReservedAhead = 5000;
 
 }  // namespace

@@ -1,0 +1,133 @@
+#include "display/images/TintManager.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <numeric>
+
+#include "display/engine/DisplayEngine.h"
+#include "display/images/PixelFormats.h"
+#include "persistence/PersistentObjectFactory.h"
+#include "persistence/QuillarksArchive.h"
+
+namespace {
+
+const RegisterPersistent<TintManager> registration("TintManager");
+
+constexpr size_t TableSize = 65536;
+
+// The one formula of all tints. Sums and products wrap at 32 bits where a complement is 65535.
+template <bool forward>
+inline uint32_t ApplyFormula(const TintParameters& tint, uint32_t pixel) {
+    const auto shift = [](uint32_t channel, int32_t offset) {
+        return uint32_t(std::clamp(int32_t(channel) + offset, 0, 255));
+    };
+    const uint32_t red = shift(pixel & 255, tint.redOffset);
+    const uint32_t green = shift(pixel >> 8 & 255, tint.greenOffset);
+    const uint32_t blue = shift(pixel >> 16 & 255, tint.blueOffset);
+
+    const auto rotate = [&](uint32_t own, uint32_t next, uint32_t previous) {
+        return (own * tint.rotationComplement + (forward ? next : previous) * tint.rotationFactor) >> 7;
+    };
+    const uint32_t rotatedRed = rotate(red, green, blue);
+    const uint32_t rotatedGreen = rotate(green, blue, red);
+    const uint32_t rotatedBlue = rotate(blue, red, green);
+
+    const auto swap = [&](uint32_t own, uint32_t other) {
+        const int32_t sum = int32_t(own * tint.swapComplement + other * tint.swapFactor);
+        return uint32_t(std::clamp(sum >> 7, 0, 255));
+    };
+    return MakePixel(swap(rotatedRed, rotatedBlue), std::min(rotatedGreen, 255u), swap(rotatedBlue, rotatedRed),
+                     pixel >> 24);
+}
+
+template <bool forward>
+void TintBlock(const TintParameters& tint, uint32_t* pixels, size_t count) {
+    for (size_t i = 0; i < count; ++i)
+        pixels[i] = IsTransparent(pixels[i]) ? pixels[i] : ApplyFormula<forward>(tint, pixels[i]);
+}
+
+template <bool forward>
+void TintAll(const TintParameters& tint, uint32_t* pixels, size_t count) {
+    // The compiler turns a loop of known length into vector instructions.
+    constexpr size_t block = 64;
+    for (; count >= block; pixels += block, count -= block) TintBlock<forward>(tint, pixels, block);
+    TintBlock<forward>(tint, pixels, count);
+}
+
+}  // namespace
+
+TintParameters::TintParameters(int16_t red, int16_t green, int16_t blue, uint8_t rotation, uint8_t swap)
+    : redOffset(red - 128),
+      greenOffset(green - 128),
+      blueOffset(blue - 128),
+      rotationFactor(uint16_t(std::abs(rotation - 128))),
+      rotationComplement(uint16_t(127 - rotationFactor)),
+      swapFactor(uint16_t(std::abs(swap - 128))),
+      swapComplement(uint16_t(127 - swapFactor)),
+      rawRed(red),
+      rawGreen(green),
+      rawBlue(blue),
+      rawRotation(rotation),
+      rawSwap(swap),
+      neutral(red == 128 && green == 128 && blue == 128 && rotation == 128 && swap == 128) {}
+
+void TintParameters::TintPixels(uint32_t* pixels, size_t count) const {
+    if (rawRotation >= 128)
+        TintAll<true>(*this, pixels, count);
+    else
+        TintAll<false>(*this, pixels, count);
+}
+
+void TintManager::BuildTintTable(int16_t red, int16_t green, int16_t blue, uint8_t rotation, uint8_t swap) {
+    parameters = TintParameters(red, green, blue, rotation, swap);
+    table.clear();
+}
+
+std::vector<uint16_t> MakeTintTable(const TintParameters& tint, PixelFormat format) {
+    std::vector<uint16_t> table(TableSize);
+    std::iota(table.begin(), table.end(), uint16_t(0));
+    if (tint.neutral) return table;
+    const bool is565 = format == PixelFormat::Rgb565;
+    std::vector<uint32_t> pixels(is565 ? TableSize : TableSize / 2);
+    for (uint32_t i = 0; i < pixels.size(); ++i) pixels[i] = is565 ? ExpandOpaque565(i) : ExpandOpaque555(i);
+    tint.TintPixels(pixels.data(), pixels.size());
+    // No colour may become the transparent 0, and 0 stays what it is.
+    for (size_t i = 1; i < pixels.size(); ++i)
+        table[i] = std::max<uint16_t>(is565 ? Pack565(pixels[i]) : Pack555(pixels[i]), 1);
+    return table;
+}
+
+void TintManager::TintPixels(std::span<uint16_t> pixels) {
+    if (table.empty()) table = MakeTintTable(parameters, GetDisplayEngine().GetPixelFormat());
+    for (uint16_t& pixel : pixels) pixel = table[pixel];
+}
+
+bool TintManager::Write(QuillarksArchive& archive) const {
+    archive.Write(uint32_t(1));
+    archive.Write(uint8_t(parameters.rawRed));
+    archive.Write(uint8_t(parameters.rawGreen));
+    archive.Write(uint8_t(parameters.rawBlue));
+    archive.Write(parameters.rawRotation);
+    archive.Write(parameters.rawSwap);
+    return true;
+}
+
+bool TintManager::Read(QuillarksArchive& archive) {
+    if (archive.GetVersion() < 3) return false;
+    const auto version = archive.Get<uint32_t>();
+    if (version != 1 && version != 2) return true;
+    if (version == 2) {  // with a table, made anew here
+        uint8_t skipped[4096];
+        for (auto left = archive.Get<uint32_t>(); left > 0;) {
+            const uint32_t count = std::min<uint32_t>(left, sizeof skipped);
+            archive.ReadBytes(skipped, count);
+            left -= count;
+        }
+    }
+    const auto red = archive.Get<uint8_t>();
+    const auto green = archive.Get<uint8_t>();
+    const auto blue = archive.Get<uint8_t>();
+    const auto rotation = archive.Get<uint8_t>();
+    BuildTintTable(red, green, blue, rotation, archive.Get<uint8_t>());
+    return true;
+}

@@ -1,0 +1,112 @@
+#include "platform/Process.h"
+
+#include <fcntl.h>
+#include <SDL3/SDL.h>
+#include <signal.h>
+#include <sys/file.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cstdio>
+#include <filesystem>
+
+#include "platform/Descriptor.h"
+#include "platform/Dialogs.h"
+#include "platform/SystemInfo.h"
+
+namespace fs = std::filesystem;
+
+namespace platform {
+
+std::string GetProgramPath() {
+    std::error_code error;
+    return fs::read_symlink("/proc/self/exe", error).string();
+}
+
+bool TakeInstanceLock(const std::string& game) {
+    static Descriptor lock;  // open until the process ends
+    const auto directory = GetPrivateDirectory(Private::RunTime);
+    if (!directory) return true;
+    std::string name = game;
+    std::replace(name.begin(), name.end(), '/', '_');
+    const std::string path = *directory + "/" + name + "_unique";
+    Descriptor file(Repeat([&] { return open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600); }));
+    if (file.IsOpen() && Repeat([&] { return flock(file, LOCK_EX | LOCK_NB); }) != 0 && errno == EWOULDBLOCK)
+        return false;
+    lock = std::move(file);
+    return true;
+}
+
+namespace {
+
+std::atomic<bool> quitSignalled = false;
+static_assert(std::atomic<bool>::is_always_lock_free);
+
+void SetHandler(int signalNumber, void (*handler)(int)) {
+    struct sigaction action {};
+    action.sa_handler = handler;
+    action.sa_flags = SA_RESTART | SA_ONSTACK;
+    sigaction(signalNumber, &action, nullptr);
+}
+
+void HandleQuitSignal(int signalNumber) {
+    if (!quitSignalled.exchange(true)) return;
+    SetHandler(signalNumber, SIG_DFL);
+    raise(signalNumber);
+}
+
+}  // namespace
+
+void InstallQuitSignals() {
+    // SDL would make a quit event of them, and that only means the Escape key here.
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    SetHandler(SIGINT, HandleQuitSignal);
+    SetHandler(SIGTERM, HandleQuitSignal);
+    struct sigaction hangUp;
+    if (sigaction(SIGHUP, nullptr, &hangUp) == 0 && hangUp.sa_handler != SIG_IGN) SetHandler(SIGHUP, HandleQuitSignal);
+    // Not ignored: programs that we start would inherit that.
+    SetHandler(SIGPIPE, [](int) {});
+}
+
+bool QuitSignalled() {
+    return quitSignalled;
+}
+
+namespace {
+
+void CaptureStream(std::FILE* stream, int number, const char* fileName) {
+    if (fcntl(number, F_GETFD) < 0) {
+        std::error_code error;
+        for (const fs::path& path : {fs::path(fileName), fs::temp_directory_path(error) / fileName}) {
+            const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW, 0666);
+            if (file < 0) continue;
+            // The lowest free number is usually the wanted one already.
+            if (file != number) {
+                dup2(file, number);
+                close(file);
+            }
+            break;
+        }
+    }
+    std::clearerr(stream);
+    std::setvbuf(stream, nullptr, _IONBF, 0);
+}
+
+}  // namespace
+
+void CaptureConsole() {
+    CaptureStream(stdout, STDOUT_FILENO, "stdout.txt");
+    CaptureStream(stderr, STDERR_FILENO, "stderr.txt");
+}
+
+bool OpenWebPage(const std::string& address) {
+    if (SomebodyCanAnswer()) return SDL_OpenURL(address.c_str());
+    std::fprintf(stderr, "%s\n", address.c_str());
+    return true;
+}
+
+void EndProcessNow(int code) {
+    _exit(code);
+}
+
+}  // namespace platform

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <iosfwd>
+
+#include "agents/AgentHandle.h"
+#include "script/language/HandlerRegistry.h"
+#include "script/machine/RunErrors.h"
+#include "script/machine/ZELKMachine.h"
+
+// Shared by all files of handlers. A handler is a plain function; its signature says which kind of word it carries out:
+//
+//     void Command_TICK(ZELKMachine& machine) {
+//         const auto target = GetTarget(machine);
+//         target->timerRate = machine.FetchInteger();
+//         target->timerCounter = 0;
+//     }
+//     int32_t IntegerRV_TICK(ZELKMachine& machine) { return GetTarget(machine)->timerRate; }
+//
+//     const RegisterHandlers registration = {{"TICK", Command_TICK}, {"TICK", IntegerRV_TICK}};
+//
+// Whether the target is tested before or after the operands are read decides which of two errors a script sees: it is
+// part of what a word does.
+
+// An agent that a handler works on. It cannot disappear meanwhile, whatever scripts the handler sets off; but it may
+// have left the world.
+template <typename T>
+class HeldAgent {
+  public:
+    HeldAgent(const AgentHandle& handle, T& agent) : handle(handle), agent(agent) {}
+
+    T* operator->() const { return &agent; }
+    T& operator*() const { return agent; }
+    const AgentHandle& GetHandle() const { return handle; }
+
+  private:
+    AgentHandle handle;
+    T& agent;
+};
+
+// TARG and OWNR. These throw an InvalidAgentHandle when there is no such agent.
+HeldAgent<Agent> GetTarget(ZELKMachine& machine);
+HeldAgent<Agent> GetOwner(ZELKMachine& machine);
+// TARG as one of its kind.
+HeldAgent<CompoundAgent> GetTargetCompound(ZELKMachine& machine);
+HeldAgent<Vehicle> GetTargetVehicle(ZELKMachine& machine);
+HeldAgent<Creature> GetTargetCreature(ZELKMachine& machine);
+// An agent operand that must not be null.
+HeldAgent<Agent> FetchLiveAgent(ZELKMachine& machine);
+
+// A run error when the agent has no such part.
+void CheckPart(const Agent& agent, int32_t part);
+// For commands that write for a tool: a run error when nobody listens.
+std::ostream& GetOutput(ZELKMachine& machine);

@@ -1,0 +1,223 @@
+#pragma once
+
+#include <array>
+#include <cmath>
+#include <cstdint>
+#include <cstring>
+#include <iosfwd>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "agents/AgentHandle.h"
+#include "common/Numbers.h"
+#include "persistence/PersistentObject.h"
+#include "script/compiler/ByteCode.h"
+#include "script/language/CommandDescription.h"
+#include "script/machine/RunErrors.h"
+#include "script/values/ZELKVar.h"
+
+class Camera;
+class Creature;
+class MacroScript;
+
+// A number as an operand gives it: an integer or a float.
+struct NumberOperand {
+    // To the nearest integer, halves to the even one.
+    int32_t AsInteger() const { return isInteger ? integer : RoundToInteger(real); }
+    float AsFloat() const { return isInteger ? float(integer) : real; }
+
+    bool isInteger = true;
+    int32_t integer = 0;
+    float real = 0;
+};
+
+// A variable that a command writes after it has read further operands. These may run scripts, and the scripts may free
+// the list or the table that the variable lies in: write through ZELKMachine::Confirm.
+struct VariableOperand {
+    ZELKVar* variable = nullptr;
+    const ZELKVar* containerRoot = nullptr;  // of a list element: the variable whose list it is in
+    bool isNamed = false;                    // one of the variables that scripts make and delete by name
+    int32_t elementDepth = 0;                // how many lists it lies in
+    int32_t containerChangeCount = 0;        // when it was found
+};
+
+// Runs one compiled script at a time. Besides the world, it holds all that the script can see: the words that stand for
+// it read and write the fields directly.
+//
+// Commands and functions read their operands through the fetches, in the order of their parameters. This is the hottest
+// code of the engine: nothing here looks a word up by its name, and numbers and agents allocate nothing.
+class ZELKMachine : public PersistentObject {
+  public:
+    enum class RunState : int32_t { Stopped = 0, Running = 1, Blocking = 2 };
+    static constexpr int32_t NoLimit = -1;
+    static constexpr int32_t LocalVariableCount = 100;
+
+    ZELKMachine();
+    ~ZELKMachine() override;
+    ZELKMachine(const ZELKMachine&) = delete;
+    ZELKMachine& operator=(const ZELKMachine&) = delete;
+
+    const char* GetClassName() const override { return "ZELKMachine"; }
+    bool Write(QuillarksArchive& archive) const override;
+    bool Read(QuillarksArchive& archive) override;
+
+    void StartScript(MacroScript& newScript, const AgentHandle& owner, const ZELKVar& sender, const ZELKVar& first,
+                     const ZELKVar& second);
+    // Leaves the machine ready for the next script.
+    void StopScript();
+    // Runs a number of steps, or to the end of the script. Throws what a step throws, as a run error; the machine stays
+    // as that step left it.
+    void UpdateVM(int32_t quanta);
+
+    bool IsStopped() const { return runState == RunState::Stopped; }
+    MacroScript* GetScript() const { return script; }
+    // The offset of the current step, for messages about it.
+    int32_t GetInstructionStart() const { return instructionStart; }
+
+    // --- Operands ---
+
+    NumberOperand FetchNumber();
+    int32_t FetchInteger() { return FetchNumber().AsInteger(); }
+    float FetchFloat() { return FetchNumber().AsFloat(); }
+    std::string FetchString();
+    // Null is an agent too.
+    AgentHandle FetchAgent();
+    ZELKVar FetchValue(int32_t deepestNesting = ZELKVar::DeepestList);
+    // For a command that reads nothing after it.
+    ZELKVar& FetchVariable();
+    VariableOperand FetchVariableOperand();
+    // The variable, if it is still there.
+    ZELKVar& Confirm(const VariableOperand& operand) const {
+        const bool mayBeFreed = operand.isNamed || (operand.containerRoot && operand.containerRoot != operand.variable);
+        if (mayBeFreed && operand.containerChangeCount != containerChangeCount) ThrowRunError(RunError::VariableFreed);
+        return *operand.variable;
+    }
+    bool EvaluateCondition();
+
+    // Items that stand in the code as they are: places to jump to, numbers of sub-commands, byte-strings.
+    uint16_t FetchWord() { return FetchRaw<uint16_t>(); }
+    int32_t FetchOffset() { return FetchRaw<int32_t>(); }
+    const uint8_t* FetchBytes(int32_t& count);
+
+    // The creature in TARG; throws when there is none.
+    Creature& GetCreatureTarg();
+
+    // --- Waiting ---
+
+    // A command that has to wait calls Block and returns; it is called again, without operands, until it calls Unblock.
+    // What it needs until then it keeps on the stacks.
+    bool IsBlocking() const { return runState == RunState::Blocking; }
+    void Block();
+    void Unblock() { runState = RunState::Running; }
+
+    // Throw when the stack is too high, or empty.
+    void PushInteger(int32_t value);
+    int32_t PopInteger();
+
+    // --- Streams and camera ---
+
+    // Where the script writes; null throws it away. An owned stream goes with the machine or with the next one.
+    void SetOutputStream(std::ostream* stream) { SetOutput(stream, nullptr); }
+    void SetOutputStream(std::unique_ptr<std::ostream> stream);
+    std::ostream* GetOutputStream() const { return outputStream; }
+    void SetInputStream(std::unique_ptr<std::istream> stream);
+    std::istream* GetInputStream() const { return inputStream.get(); }
+
+    // The camera that camera commands act on; null for the main one.
+    Camera* GetCamera();
+
+    // --- What the script sees and sets ---
+
+    AgentHandle targ;
+    AgentHandle ownr;
+    ZELKVar from{AgentHandle()};
+    AgentHandle it;
+    ZELKVar p1;
+    ZELKVar p2;
+    std::array<ZELKVar, LocalVariableCount> localVariables;  // VA00 to VA99
+    int32_t partNumber = 0;
+    AgentHandle cameraAgent;  // the agent with the camera part that SCAM chose; null for the main camera
+    int32_t cameraPart = 0;
+
+    int32_t quantaLeft = 0;    // in this update; 0 ends it, NoLimit lets the script run to its end
+    bool instantMode = false;  // INST: steps do not count
+    bool locked = false;       // LOCK: events of the owner do not interrupt the script
+
+    // --- The state of the run ---
+
+    int32_t ip = 0;  // offset into the code
+    uint16_t currentOpcode = 0;
+    uint16_t currentFunctionIndex = 0;  // of the function or variable whose function runs: VA00 to VA99 share theirs
+
+    std::vector<int32_t> integerStack;    // of loops, calls and waiting commands
+    std::vector<AgentHandle> agentStack;  // still to be visited by an enumeration
+    std::vector<std::string> stringStack;
+    struct ListIteration {
+        int32_t codeOffset;
+        int32_t length;
+        const void* storage;  // the list as it was: see ZELKVar::GetList
+    };
+    std::vector<ListIteration> listIterationStack;
+
+    // Notes on the variable that is being fetched, for VariableOperand.
+    const ZELKVar* containerRoot = nullptr;
+    bool namedVariableAccess = false;
+    int32_t elementDepth = 0;
+    // Raise it in everything that may run a script or free variables while an operand is evaluated.
+    int32_t containerChangeCount = 0;
+
+    // --- Shared by all machines ---
+
+    // The functions of all words, by their numbers in compiled code. A word that takes a sub-command has a function of
+    // the machine's own, which reads the number of the sub-command and calls that one's. Filled once, at start.
+    struct DispatchTables {
+        std::vector<void (*)(ZELKMachine&)> commands;
+        std::vector<int32_t (*)(ZELKMachine&)> integerFunctions;
+        std::vector<ZELKVar& (*)(ZELKMachine&)> variables;
+        std::vector<float (*)(ZELKMachine&)> floatFunctions;
+        std::vector<void (*)(ZELKMachine&, std::string&)> stringFunctions;
+        std::vector<AgentHandle (*)(ZELKMachine&)> agentFunctions;
+        std::vector<std::string> commandNames;
+        // By kind and number of a word, its table of sub-commands (0 for none); then the functions of each table.
+        std::array<std::vector<int32_t>, TableKindCount> subTables;
+        std::vector<std::vector<CommandHandlers>> subcommands;
+    };
+    static inline DispatchTables dispatch;
+
+    // The agent whose scripts a debugger goes through step by step, and whether it waits before a step now.
+    static inline AgentHandle tackAgent;
+    static inline bool tackPaused = false;
+
+  private:
+    template <typename T>
+    T FetchRaw() {
+        T value;
+        std::memcpy(&value, code + ip, sizeof value);
+        ip += int32_t(sizeof value);
+        return value;
+    }
+    // Null, or beyond the table, for a word that nobody carries out: a run error, not a call.
+    template <typename F>
+    static F Find(const std::vector<F>& table, uint16_t number) {
+        if (number >= table.size() || !table[number]) [[unlikely]]
+            ThrowRunError(RunError::NotComparable);
+        return table[number];
+    }
+    ZELKVar& FetchVariableByIndex();
+    bool EvaluateComparison();
+    void SetOutput(std::ostream* stream, std::unique_ptr<std::ostream> owned);
+    void AskAboutFrozenScript(int32_t& steps);
+    void WaitForDebugger();
+    // Looks for the part that a camera read from an archive belongs to.
+    void FindCameraPart();
+
+    RunState runState = RunState::Stopped;
+    int32_t instructionStart = 0;
+    const uint8_t* code = nullptr;  // that of the script
+    MacroScript* script = nullptr;  // counted among its uses
+    Camera* cameraCache = nullptr;  // read from an archive; its part is not known yet
+    std::ostream* outputStream = nullptr;
+    std::unique_ptr<std::ostream> ownedOutputStream;
+    std::unique_ptr<std::istream> inputStream;
+};
