@@ -142,12 +142,11 @@ class QuillarksArchive {
                 ReadBytes(list.data() + list.size() - part, part * sizeof(T));
                 left -= part;
             }
+        } else if constexpr (std::is_same_v<T, bool>) {
+            ReadElements([&] { list.push_back(Get<bool>()); });
         } else {
-            ReadElements([&] {
-                T element{};
-                Read(element);
-                list.push_back(std::move(element));
-            });
+            // In place, so that the list holds an object already while its data are read.
+            ReadElements([&] { Read(list.emplace_back()); });
         }
     }
     template <typename T>

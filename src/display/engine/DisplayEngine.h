@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -13,15 +12,16 @@
 #include "display/engine/FramePacing.h"
 #include "display/engine/FrameStatistics.h"
 #include "display/engine/LoadingProgress.h"
+#include "display/engine/RenderTarget.h"
 #include "display/engine/ScreenEffect.h"
 #include "display/engine/ScreenLayout.h"
 #include "display/engine/ShaderParameters.h"
+#include "display/engine/Transitions.h"
 #include "display/images/PixelFormats.h"
+#include "platform/GraphicsAdapter.h"
 
 class Bitmap;
-class BitmapTexture;
 class CompressedBitmap;
-class RenderTarget;
 class SceneView;
 struct SDL_Window;
 struct TintParameters;
@@ -37,47 +37,28 @@ struct CameraTint {
 
 // The one way to the screen: window, sizes, drawing, transitions, the loading screen.
 //
-// This class itself is a working engine that draws nothing. It knows its sizes and settings, and every operation that
-// would draw does nothing or answers no: simulations and tests run on it, and so does whoever asks for the engine
-// before the program has started one. The engines that draw derive from it and override what needs their device.
+// This class itself is a working engine that draws nothing. It has its window, sizes and settings; whatever would draw
+// does nothing or answers no. Simulations and tests run on it, and so does whoever asks for the engine before the
+// program has started one. The engines that draw derive from it and override what needs their device.
 //
 // Main thread only. Nothing here throws.
 class DisplayEngine {
   public:
-    DisplayEngine();
+    DisplayEngine() = default;
     virtual ~DisplayEngine();
     DisplayEngine(const DisplayEngine&) = delete;
     DisplayEngine& operator=(const DisplayEngine&) = delete;
 
-    // --- Start and end. The path names the gallery for the transition that zooms into an image.
-    bool Start(const std::string& transitionGallery, bool fullscreen);
-    virtual void Shutdown();
+    // --- Start and end
+    // Reads the settings and opens the window. The gallery is for the transition that zooms into an image.
+    bool Start(const std::string& transitionGallery, bool startFullscreen);
+    // May be called again. An engine with a device calls it in its destructor.
+    void Shutdown();
 
-    // --- The device
-    virtual const char* GetBackendName() const { return "None"; }
-    virtual std::string DescribeBackend() const { return {}; }
-    // One line about the device on standard output.
-    void ReportBackend(const std::string& suffix) const;
-    uint64_t GetVideoMemoryCapacity() const { return videoMemory.capacity; }  // in bytes; 0: unknown
-    uint64_t GetVideoMemoryBudget() const { return videoMemory.budget; }
-    uint64_t GetVideoMemoryUsage() const { return videoMemory.usage; }
-    bool HasUnifiedMemory() const { return videoMemory.unified; }
-    bool IsAdapterMatchExact() const { return videoMemory.exact; }
-    uint64_t GetZoomSurfaceCap() const { return layout.GetSurfaceCap(); }
-
-    // A device can get lost. Then nothing is drawn until the main loop's polling has brought it back.
-    void MarkDeviceLost() { recovery.MarkLost(); }
-    virtual bool RecreateDevice() { return false; }
-    void PollDeviceRecovery();
-    // Grows whenever render targets have lost their content.
-    int32_t GetDeviceGeneration() const { return deviceGeneration; }
-    virtual void HandleRenderReset(bool deviceReset) { (void)deviceReset; }
-    // Another monitor, or another scale of the desktop.
-    void HandleDisplayChanged();
-    bool IsReadyToDraw() const;
-
-    // --- Window and sizes; ScreenLayout tells what each means
+    // --- Window and sizes; ScreenLayout tells what each size means
     SDL_Window* GetWindow() const { return window; }
+    // The title shows the zoom, among others.
+    void UpdateWindowTitle();
     int32_t GetSurfaceWidth() const { return layout.GetSurfaceSize().width; }
     int32_t GetSurfaceHeight() const { return layout.GetSurfaceSize().height; }
     Rect GetSurfaceRect() const { return {0, 0, GetSurfaceWidth(), GetSurfaceHeight()}; }
@@ -95,7 +76,7 @@ class DisplayEngine {
     float SetZoom(float zoom);
     float GetInterfaceScale() const { return layout.GetInterfaceScale(); }
     float SetInterfaceScale(float scale);
-    // Also becomes the user's setting.
+    // The same, and it becomes the user's setting.
     float ChangeInterfaceScale(float scale);
 
     bool IsFullscreen() const { return fullscreen; }
@@ -107,117 +88,162 @@ class DisplayEngine {
     // The user has given the window another size.
     void ResizeWindow(int32_t width, int32_t height);
     void SaveWindowPlacement();
+    // Another display, or another scale of the desktop.
+    void HandleDisplayChanged();
+
+    // --- The device
+    virtual const char* GetBackendName() const { return "None"; }
+    virtual std::string DescribeBackend() const { return {}; }
+    // Draws with the processor: slow.
+    virtual bool IsSoftwareDevice() const { return false; }
+    // Tells the user, once.
+    virtual void WarnIfSoftwareRendering() {}
+    // One line about the device to standard output.
+    void ReportBackend(const std::string& suffix) const;
+
+    // Nothing is drawn while the device is lost; the main loop keeps polling until it is back.
+    void MarkDeviceLost() { recovery.MarkLost(); }
+    void PollDeviceRecovery();
+    // Grows whenever render targets have lost their content.
+    int32_t GetDeviceGeneration() const { return deviceGeneration; }
+    // SDL's renderer has lost its targets, or all textures.
+    virtual void HandleRenderReset(bool /*deviceReset*/) {}
+    bool IsReadyToDraw() const;
 
     // --- Frames
     // While drawing is disabled nothing is drawn, presented or played.
     void SetDrawingEnabled(bool enabled) { drawingEnabled = enabled; }
-    // Draws a camera's view into the target, or into the window, which is then presented unless offscreenOnly.
+    // Draws a camera's view into the target, or for the window when there is none, and presents the frame unless
+    // offscreenOnly.
     void RenderView(SceneView& view, bool offscreenOnly, RenderTarget* target);
-    // Composes and presents the frame, with what floats in the view, if any, on top.
+    // Puts the frame together, what floats in the view on top, and shows it.
     void PresentFrame(SceneView* view);
-    // The next frame that is presented goes to the file.
+    // The next frame that is presented becomes a file as well.
     void RequestScreenshot(const std::string& path) { screenshotPath = path; }
+    // A view that is no more cannot be drawn again by a transition.
+    void ForgetView(const SceneView& view);
 
     float GetMeasuredFrameRate() const;
     uint64_t GetPresentedFrameCount() const { return pacing.GetPresentedFrameCount(); }
     uint64_t GetRefreshPeriod() const;  // of the display, in nanoseconds
     bool IsVSyncActive() const { return pacing.IsVSyncActive(); }
     bool IsVSyncPacing() const { return pacing.IsVSyncPacing(); }
-    // The main loop tells how long a frame took, in nanoseconds.
+    // The main loop tells how long the last frame took, in nanoseconds.
     void CheckVSyncPacing(bool presented, uint64_t frameTime, uint64_t refreshPeriod);
 
     bool IsRenderStatsEnabled() const { return statistics.IsEnabled(); }
-    void CountBackgroundTile() { ++statistics.frame.backgroundTiles; }
-    void CountVisibleObject() { ++statistics.frame.visibleObjects; }
-    void CountDrawnObject() { ++statistics.frame.drawnObjects; }
+    void CountBackgroundTile() { statistics.Count(FrameStatistics::BackgroundTiles); }
+    void CountVisibleObject() { statistics.Count(FrameStatistics::VisibleObjects); }
+    void CountDrawnObject() { statistics.Count(FrameStatistics::DrawnObjects); }
 
-    // --- Drawing, on the target that is being rendered. Positions are those of the top left corner.
-    virtual void DrawLine(Point, Point, uint8_t /*red*/, uint8_t /*green*/, uint8_t /*blue*/, uint8_t /*dashOn*/ = 0,
-                          uint8_t /*dashOff*/ = 0, int32_t /*phase*/ = 0) {}
-    // As it is, without tint.
-    virtual void DrawBitmap(Point, Bitmap&) {}
+    // --- Drawing into what is being rendered. A position is that of the top left corner.
+    // Dashes of so many pixels and gaps of so many, beginning at the phase.
+    virtual void DrawLine(Point /*from*/, Point /*to*/, uint8_t /*red*/, uint8_t /*green*/, uint8_t /*blue*/,
+                          uint8_t /*dashOn*/ = 0, uint8_t /*dashOff*/ = 0, int32_t /*phase*/ = 0) {}
+    // Just the image.
+    virtual void DrawBitmap(Point /*position*/, Bitmap&) {}
     // For an image that lies wholly inside the surface.
     void DrawBitmapUnclipped(Point position, Bitmap& bitmap) { DrawBitmap(position, bitmap); }
 
-    virtual void DrawSpriteWithOptions(Point, Bitmap&, const DrawOptions&) {}
-    virtual void DrawCompressedSpriteWithOptions(Point, CompressedBitmap&, const DrawOptions&) {}
-    void DrawSprite(Point position, Bitmap& bitmap);
-    void DrawSpriteMirrored(Point position, Bitmap& bitmap);
-    void DrawSpriteFlipped(Point position, Bitmap& bitmap);
-    void DrawSpriteMirroredFlipped(Point position, Bitmap& bitmap);
-    void DrawSpriteFaded(Point position, Bitmap& bitmap, int32_t transparency);
-    void DrawCompressedSprite(Point position, CompressedBitmap& bitmap);
-    void DrawCompressedSpriteMirrored(Point position, CompressedBitmap& bitmap);
-    void DrawCompressedSpriteFlipped(Point position, CompressedBitmap& bitmap);
-    void DrawCompressedSpriteMirroredFlipped(Point position, CompressedBitmap& bitmap);
-    void DrawCompressedSpriteFaded(Point position, CompressedBitmap& bitmap, int32_t transparency);
+    // Images with the tint and the shader in effect.
+    virtual void DrawSpriteWithOptions(Point /*position*/, Bitmap&, const DrawOptions&) {}
+    virtual void DrawCompressedSpriteWithOptions(Point /*position*/, CompressedBitmap&, const DrawOptions&) {}
+    void DrawSprite(Point position, Bitmap& bitmap) { DrawSpriteWithOptions(position, bitmap, {}); }
+    void DrawSpriteMirrored(Point position, Bitmap& bitmap) {
+        DrawSpriteWithOptions(position, bitmap, {.mirror = true});
+    }
+    void DrawSpriteFlipped(Point position, Bitmap& bitmap) { DrawSpriteWithOptions(position, bitmap, {.flip = true}); }
+    void DrawSpriteMirroredFlipped(Point position, Bitmap& bitmap) {
+        DrawSpriteWithOptions(position, bitmap, {.mirror = true, .flip = true});
+    }
+    void DrawSpriteFaded(Point position, Bitmap& bitmap, int32_t transparency) {
+        DrawSpriteWithOptions(position, bitmap, {.faded = true, .transparency = transparency});
+    }
+    void DrawCompressedSprite(Point position, CompressedBitmap& bitmap) {
+        DrawCompressedSpriteWithOptions(position, bitmap, {});
+    }
+    void DrawCompressedSpriteMirrored(Point position, CompressedBitmap& bitmap) {
+        DrawCompressedSpriteWithOptions(position, bitmap, {.mirror = true});
+    }
+    void DrawCompressedSpriteFlipped(Point position, CompressedBitmap& bitmap) {
+        DrawCompressedSpriteWithOptions(position, bitmap, {.flip = true});
+    }
+    void DrawCompressedSpriteMirroredFlipped(Point position, CompressedBitmap& bitmap) {
+        DrawCompressedSpriteWithOptions(position, bitmap, {.mirror = true, .flip = true});
+    }
+    void DrawCompressedSpriteFaded(Point position, CompressedBitmap& bitmap, int32_t transparency) {
+        DrawCompressedSpriteWithOptions(position, bitmap, {.faded = true, .transparency = transparency});
+    }
 
-    // What follows is drawn at this scale and clipped to width x height.
+    // --- In effect for what is drawn next, until changed
+    // Draws at this scale, clipped to width x height.
     virtual void SetInterfaceView(float /*scale*/, int32_t /*width*/, int32_t /*height*/) {}
-    // Every sprite is drawn once more on top of itself, so strongly. 0: off.
+    // Every sprite is added to itself once more, this strongly. 0: not at all.
     void SetBrightenAmount(float amount) { brightenAmount = amount; }
-    // Shaders get the world's origin with what follows, or not.
-    virtual void EnableWorldOrigin(bool) {}
-
-    // --- Colours and shaders of what follows, until changed
     virtual void SetTint(const TintParameters&) {}
     virtual void ClearTint() {}
     // Without parameters they are all 0.
     virtual void SetShader(const std::string& /*name*/, const ShaderParameters*, const ShaderBleed&) {}
     virtual void ClearShader() {}
-    // Sprites drawn up to EndShadedGroup go through the shader as one. False: draw them one by one.
+    // Shaders are told where the world's origin lies, or not.
+    virtual void EnableWorldOrigin(bool) {}
+    // What is drawn up to EndShadedGroup goes through the shader as one picture. False: there is no group.
     virtual bool BeginShadedGroup(Point /*origin*/, Size, const std::string& /*name*/, const ShaderParameters*,
                                   const ShaderBleed&, const DrawOptions*) {
         return false;
     }
     virtual void EndShadedGroup() {}
-    // For the background of each view.
+
+    // --- Shaders that authors add
+    // For the backgrounds of views; an empty name for none.
     virtual void SetViewShader(const std::string& /*name*/, const ShaderParameters*) {}
     virtual void SetFullscreenShaders(const std::vector<FullscreenShader>&) {}
     virtual bool AreFullscreenShadersEnabled() const { return false; }
-    virtual void ReloadShaders() {}
-    // Makes a shader ready before it is used.
+    // Makes a shader ready before its first use.
     virtual void WarmShader(const std::string& /*name*/) {}
-    // False: the shader does not work.
+    virtual void ReloadShaders() {}
+    // False: it does not work.
     virtual bool ReloadShader(const std::string& /*name*/) { return true; }
     virtual bool ShaderUsesSecondTexture(const std::string& /*name*/) { return false; }
 
-    // --- What the engine keeps for others
+    // --- Images and render targets
+    // The layout of 16-bit pixels.
+    PixelFormat GetPixelFormat() const { return PixelFormat::Rgb565; }
+    // An image gives back a texture of its own, or a chain of them.
     void ReleaseBitmapTexture(BitmapTexture*& texture);
     virtual void EvictIdleTextures() {}
-    virtual std::unique_ptr<RenderTarget> CreateRenderTarget(int32_t /*width*/, int32_t /*height*/);
-    // Part of the target, scaled into the destination, over what is there or in its place.
+    // Null without a device, or unless both sizes are positive.
+    virtual std::unique_ptr<RenderTarget> CreateRenderTarget(int32_t /*width*/, int32_t /*height*/) { return nullptr; }
+    // Scales a part of the target into the destination: blended over what is there, or in its place.
     virtual bool DrawRenderTarget(const Rect& /*destination*/, RenderTarget&, const Rect& /*source*/, bool /*blend*/) {
         return false;
     }
-    // The 565 form keeps black apart from the transparent 0.
-    bool ReadRenderTarget16(RenderTarget& target, std::vector<uint16_t>& pixels, Size& size);
     virtual bool ReadRenderTarget32(RenderTarget&, std::vector<uint32_t>& /*pixels*/, Size&) { return false; }
-    // Of 16-bit images.
-    PixelFormat GetPixelFormat() const { return PixelFormat::Rgb565; }
+    // As 565 pixels, in which black is not 0.
+    bool ReadRenderTarget16(RenderTarget& target, std::vector<uint16_t>& pixels, Size& size);
 
-    // --- Transitions, from the picture that BeginTransition keeps to that of the next frame. Each lasts as long as the
-    // settings say and returns when it is over; the boolean ones tell whether they played.
+    // --- Transitions, from the picture of the world that BeginTransition keeps to that of the last frame. They return
+    // when they are over.
     void BeginTransition();
     void EndTransition();
     bool PlayHorizontalCurtainTransition();
-    void PlayVerticalCurtainTransition();
+    bool PlayVerticalCurtainTransition();
     bool PlayWipeTransition();
-    // The old picture shrinks towards the point, in logical pixels.
-    void PlayShrinkTransition(int32_t x, int32_t y);
-    void PlayStripeTransition();
+    // Towards a point of the logical screen.
+    bool PlayShrinkTransition(int32_t x, int32_t y);
+    bool PlayStripeTransition();
     bool PlayGalleryZoomTransition();
 
-    // --- The loading screen
-    // Adds an image, at its own position, and draws the screen.
+    // --- The loading screen. While progress is active no view is drawn.
+    // Adds an image at its own position.
     bool ShowLoadingImage(Bitmap* image);
-    bool SetProgressBar(Bitmap* image);
+    bool SetProgressBar(Bitmap* image) { return progress.SetBar(image); }
     virtual void StartProgress(int32_t total);
     void AdvanceProgress(int32_t step);
     virtual void EndProgress();
     bool IsProgressActive() const { return progress.IsActive(); }
 
-    // --- Effects of the whole screen
+    // --- Effects over the whole screen
     bool IsCRTEnabled() const { return settings.crt; }
     float GetCRTGain() const { return settings.crtGain; }
     void SetScreenEffect(bool on) { screenEffect.Switch(on); }
@@ -225,13 +251,35 @@ class DisplayEngine {
     CameraTint cameraTint;
 
   protected:
-    struct VideoMemory {
-        uint64_t capacity = 0;
-        uint64_t budget = 0;
-        uint64_t usage = 0;
-        bool unified = false;
-        bool exact = false;  // these are certainly the figures of the adapter in use
-    };
+    // --- What an engine with a device overrides
+    // Of the two, the one on SDL's GPU interface.
+    virtual bool IsGPUEngine() const { return false; }
+    virtual bool HasDevice() const { return false; }
+    // For the new window. On failure nothing is left over.
+    virtual bool CreateDevice() { return true; }
+    // With all that hangs on it.
+    virtual void DestroyDevice() {}
+    // After a loss, for the same window.
+    virtual bool RecreateDevice() { return false; }
+    // The layout has changed.
+    virtual void LayoutChanged() {}
+    // Draws the view without presenting it. An offscreenOnly one is not going to be presented.
+    virtual void DrawView(SceneView&, bool /*offscreenOnly*/, RenderTarget*) {}
+    // Puts the frame together and shows it; true when it was really shown.
+    virtual bool ShowFrame(SceneView*) { return false; }
+    virtual void DrawLoadingScreen() {}
+    virtual TransitionSteps* GetTransitionSteps() { return nullptr; }
+
+    // --- What it may use
+    // The limits of a new device, from which those of the zoom follow.
+    void SetDeviceLimits(const platform::AdapterMemoryInfo& memory, int32_t maxTextureSize);
+    // The world of a frame is drawn into a picture of its own, and not straight into the window.
+    bool NeedsSnapshot(bool offscreenOnly) const;
+    // A frame of a transition, with what floats in front of the world.
+    void PresentTransition();
+    // Writes the requested file.
+    void SaveScreenshot(const std::vector<uint32_t>& pixels, Size size);
+    bool IsWindowVisible() const;
 
     DisplaySettings settings;
     ScreenLayout layout;
@@ -240,20 +288,44 @@ class DisplayEngine {
     DeviceRecovery recovery;
     ScreenEffect screenEffect;
     LoadingProgress progress;
-    VideoMemory videoMemory;
-    SDL_Window* window = nullptr;
-    bool drawingEnabled = false;
     float brightenAmount = 0;
-    std::string screenshotPath;
+    int32_t deviceGeneration = 0;
+    std::string screenshotPath;  // empty: none requested
 
   private:
+    bool OpenPlainWindow();
+    // Opens the window, or changes the one that is there.
+    bool SetUpWindow(bool wantFullscreen);
+    bool CreateWindow(Size size, bool wantFullscreen);
+    bool ChangeWindow(Size size, bool wantFullscreen);
+    void RefreshFullscreenModes();
+    void UpdateLayout();
+    // Window units for one logical pixel.
+    float GetWindowScale() const;
+    TransitionSteps* GetUsableTransitionSteps();
+    Transitions::Timing GetTransitionTiming() const;
+    Bitmap* ChooseTransitionImage();
+    void ShowLoadingScreen();
+
+    SDL_Window* window = nullptr;
+    float contentScale = 1;  // of the desktop
     bool fullscreen = false;
-    int32_t deviceGeneration = 0;
+    bool fullscreenSuspended = false;
+    std::vector<Size> fullscreenModes;
+    int32_t fullscreenMode = -1;  // -1: the desktop's own
+    Size windowedSize = {800, 600};
+    Size lockedSize;
+    bool remembersPlacement = true;
+
+    platform::AdapterMemoryInfo videoMemory;
+    bool drawingEnabled = false;
+    SceneView* windowView = nullptr;  // the last one drawn for the window
+    Transitions transitions;
+    std::string transitionGallery;
+    std::vector<std::shared_ptr<Bitmap>> transitionImages;
 };
 
-// The one engine; one that draws nothing when there is none yet.
+// The one engine; when there is none yet, one that draws nothing.
 DisplayEngine& GetDisplayEngine();
-// Null when there is none yet.
-DisplayEngine* FindDisplayEngine();
-// Destroys the engine that was there. Null leaves none.
+// Destroys the engine before it. Null leaves none.
 void SetDisplayEngine(std::unique_ptr<DisplayEngine> engine);

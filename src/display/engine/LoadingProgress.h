@@ -13,12 +13,12 @@ class LoadingProgress {
     LoadingProgress();
     ~LoadingProgress();
 
-    // A copy of the image with its place; false when it has no pixels.
+    // Keeps a copy of the image at its place; false when it has no pixels.
     bool AddImage(Bitmap& image);
     const std::vector<std::unique_ptr<Bitmap>>& GetImages() const { return images; }
     void ReleaseImages();
 
-    // The bar's image stays the caller's, until the end. False for none, which leaves the one that was there.
+    // The image stays the caller's, who must keep it until the end. False for none, which leaves the one before.
     bool SetBar(Bitmap* image);
     Bitmap* GetBar() const { return bar; }
 
@@ -31,7 +31,7 @@ class LoadingProgress {
     void End();
 
     bool IsActive() const { return active; }
-    // How much of the bar is to be seen, in pixels from the left.
+    // How much of the bar is to be seen, in pixels from its left.
     int32_t GetBarLength() const;
 
   private:
@@ -40,8 +40,8 @@ class LoadingProgress {
     bool active = false;
     int32_t total = 0;
     int32_t current = 0;
-    int32_t drawnLength = -1;  // -1: not drawn yet
-    uint64_t lastDrawing = 0;
+    int32_t drawnLength = -1;  // -1: nothing drawn yet
+    uint64_t lastDrawing = 0;  // 0: none yet
     uint64_t averageDuration = 0;
-    uint64_t refreshPeriod = 16667;
+    uint64_t refreshPeriod = 0;
 };

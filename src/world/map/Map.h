@@ -275,7 +275,9 @@ class Map : public PersistentObject {
         float secondRate;
     };
 
-    // The grid: square cells, each with the rooms whose bounds meet it.
+    // The grid: square cells, each with the rooms whose bounds meet it. An empty cell costs memory too: the limit keeps
+    // a mistyped map size from using it up.
+    static constexpr int32_t maxGridCells = 1 << 24;
     static int32_t CountGridLines(float extent, float cellSize);
     static bool IsGridPossible(float mapWidth, float mapHeight, float cellSize);
     void BuildRoomGrid();
@@ -300,22 +302,28 @@ class Map : public PersistentObject {
     void BuildRoomSide(Room& room, RoomSide side, Vector2 start, Vector2 end, const std::vector<Room*>& nearby);
     void FindSideNeighbours(Room& room) const;
     void ComputeTransferRates(Room& room);
-    void RenewNeighbours(const Room& changed);
+    // All that a room derives from its doors but the lists of its neighbours.
+    void RenewRoom(Room& room);
+    std::vector<Room*> FindAdjacentRooms(const Room& room) const;
+    std::vector<Room*> FindTouchingRooms(const MetaRoom& metaRoom, const FloatRect& bounds) const;
     void RebuildNeighbours(const MetaRoom& metaRoom);
     void RemoveLink(Link& link);
     void TopologyChanged();
     void ForgetRoutes();
-    void FindOverlaps();
-    void FindFarEdges();
-    void CountWrappingMetaRooms();
+    void SurveyMetaRooms();
 
     // The joined edges of wrapping metarooms.
     bool BuildSeams(const MetaRoom& metaRoom, bool connect);
     void RemoveSeams(const MetaRoom& metaRoom);
     void SaveSeamPermeabilities(const MetaRoom& metaRoom);
+    static int32_t FindSavedPermeability(const std::vector<SeamPermeability>& saved, int32_t firstRoomId,
+                                         int32_t secondRoomId, float y);
     void BuildSeamTable();
     bool AreSeamsValid(const MetaRoom& metaRoom) const;
+    bool IsSeamValid(const MetaRoom& metaRoom, const SeamPair& seam) const;
 
+    void CompareEmissions(Room& start, int32_t index, float strength);
+    static void ReportEmissionComparison();
     void LayOutPropertyStep();
     template <typename IsBetter>
     bool FindBestNeighbour(int32_t roomId, int32_t index, int32_t directions, int32_t& foundId,
@@ -327,8 +335,10 @@ class Map : public PersistentObject {
     RouteEntry FindRouteEntry(const RouteQuery& query, uint32_t worldTick);
     void TrimRoutes();
 
-    bool ReadRecords(QuillarksArchive& archive);
-    void ReadGrid(QuillarksArchive& archive);
+    bool ReadRecords(QuillarksArchive& archive, std::vector<Door*>& furtherDoors);
+    bool AreRecordsSound() const;
+    bool JoinRecords();
+    void FindPropertiesInUse();
 
     // By id; null where there is none. The last entry always exists.
     std::vector<std::unique_ptr<Room>> rooms;
@@ -367,11 +377,15 @@ class Map : public PersistentObject {
     std::vector<StepRoom> stepRooms;
     std::vector<StepExchange> stepExchanges;
 
+    uint64_t emissionMark = 0;
+    std::vector<Room*> floodLevel;
+    std::vector<Room*> nextFloodLevel;
+
     std::unordered_map<RouteKey, RouteEntry, RouteKeyHash> routes;
     std::map<std::set<int32_t>, int32_t> avoidSets;
     // Working lists of the search, by room id: the last search that reached the room, and the room before it.
-    uint32_t searchStamp = 0;
-    std::vector<uint32_t> searchStamps;
+    uint64_t searchStamp = 0;
+    std::vector<uint64_t> searchStamps;
     std::vector<int32_t> previousRoomIds;
     std::vector<int32_t> searchQueue;
     std::vector<int32_t> foundRoute;
@@ -379,13 +393,13 @@ class Map : public PersistentObject {
     // Working lists of queries.
     std::vector<Room*> gatheredRooms;
     std::vector<RoomWithOffset> scratchOffsetRooms;
-    std::vector<uint32_t> gatherStamps;  // by room id: the last gathering that found it
-    uint32_t gatherStamp = 0;
+    std::vector<uint64_t> gatherStamps;  // by room id: the last gathering that found it
+    uint64_t gatherStamp = 0;
 
     // Doors by square cells of 256 pixels, for lines; built by the first query after a change.
     struct DoorIndex {
         uint32_t builtFor = 0;  // the stamp of the door list
-        int32_t queryStamp = 0;
+        uint64_t queryStamp = 0;
         std::unordered_map<uint64_t, std::vector<Door*>> cells;
         std::vector<Door*> largeDoors;
     };

@@ -90,7 +90,7 @@ class Door : public PersistentObject {
     // moved by the offset: minus the metaroom's width at the right edge, plus the width at the left edge.
     int32_t seamId = -1;
     float seamOffset = 0;
-    int32_t queryStamp = 0;  // the last line query that looked at this door
+    uint64_t queryStamp = 0;  // the last line query that looked at this door
 };
 
 // What one room holds of one property: heat, light, a smell.
@@ -114,7 +114,6 @@ class Room : public PersistentObject {
 
     // Sorts the room's doors by side again, each side in the order of the door list.
     void RebuildSideDoors();
-    void RebuildSideDoors(RoomSide side);
 
     int32_t id = -1;
     int32_t metaRoomId = -1;
@@ -145,7 +144,7 @@ class Room : public PersistentObject {
     float perimeter = 0;      // with the lengths of its links
     std::string musicTrack;
 
-    int32_t emissionMark = -1;  // the last emission that reached this room
+    uint64_t emissionMark = 0;  // the last emission that reached this room
     float floodAmount = 0;      // what it passes on while an emission floods the map
     std::array<RoomProperty, PropertyCount> properties;
 };

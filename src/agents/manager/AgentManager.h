@@ -1,0 +1,175 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "agents/Agent.h"
+#include "agents/AgentHandle.h"
+#include "common/Geometry.h"
+#include "persistence/Classifier.h"
+#include "persistence/FilePath.h"
+#include "script/values/ZELKVar.h"
+
+class Gallery;
+class QuillarksArchive;
+
+// What a new agent looks like.
+struct AgentAppearance {
+    std::string spriteFile;  // without its extension
+    int32_t imageCount = 0;
+    int32_t firstImage = 0;
+    int32_t plane = 0;
+};
+
+// Keeps all agents of the world: makes them, finds them, and takes them out of the world.
+//
+// Queries are classifiers in which 0 stands for any value.
+class AgentManager {
+  public:
+    static constexpr int32_t PropertyCount = 256;
+
+    AgentManager();
+    AgentManager(const AgentManager&) = delete;
+    AgentManager& operator=(const AgentManager&) = delete;
+
+    // The section of the world file. Reading adds to what is there: clear the world first.
+    void Write(QuillarksArchive& archive) const;
+    bool Read(QuillarksArchive& archive);
+
+    // --- Making agents ---
+
+    // These report what goes wrong. The agent is registered; null when it could not be made.
+    AgentHandle CreateSimpleAgent(const Classifier& classifier, const AgentAppearance& appearance);
+    AgentHandle CreateCompoundAgent(const Classifier& classifier, const AgentAppearance& appearance);
+    AgentHandle CreateVehicle(const Classifier& classifier, const AgentAppearance& appearance);
+    // With the genome from a slot of another agent, which is empty afterwards. Sex and variant 0 are drawn. A creature
+    // with a skeleton still has to grow: whoever makes it registers it when it is complete.
+    AgentHandle CreateCreature(int32_t family, const AgentHandle& geneHolder, int32_t slot, int32_t sex,
+                               int32_t variant);
+    AgentHandle CreateCreatureAgent(int32_t family, const AgentHandle& geneHolder, int32_t slot, int32_t sex,
+                                    int32_t variant, const AgentAppearance& appearance);
+    // Also becomes the pointer.
+    AgentHandle CreatePointer();
+    // A plane with room for a whole body, away from the other creatures.
+    int32_t ChooseCreaturePlane(const AgentHandle& creature);
+
+    // --- Coming and going ---
+
+    // Gives the agent its unique id.
+    void RegisterAgent(const AgentHandle& agent);
+    // One that has its id already.
+    void RegisterCreature(const AgentHandle& creature);
+    // Never 0, and never -1 either: in a file that means no agent.
+    uint32_t TakeUniqueId();
+    // Its scripts may be running: hold the agent if you need it afterwards.
+    void KillAgent(const AgentHandle& agent);
+    void KillAllAgents();
+    // Tidies up after kills. Does nothing while agents are being visited.
+    void FlushRemovals();
+
+    // --- All agents ---
+
+    // Calls visit(Agent&) for every living agent, the newest first. Agents may come and go meanwhile: new ones are not
+    // visited, dead ones neither.
+    template <typename Visit>
+    void ForEachAgent(Visit visit) {
+        const Walk walk(*this);
+        for (size_t place = agents.size(); place-- > 0;) {
+            const AgentHandle held = agents[place];
+            if (Agent* const agent = held.Get()) visit(*agent);
+        }
+    }
+    // In the order in which they were registered. Entries may be null or dead.
+    const std::vector<AgentHandle>& GetCreatures() const { return creatures; }
+    const AgentHandle& GetPointer() const { return pointer; }
+
+    // --- Searches ---
+
+    AgentHandle FindByUniqueId(uint32_t uniqueId) const;
+    // These add what they find. In the order of classifiers, equal ones in the order of registration; but the newest
+    // first when the query leaves a field open before one that it gives.
+    void FindByClassifier(const Classifier& query, std::vector<AgentHandle>& found);
+    void FindTouching(const Classifier& query, const FloatRect& rectangle, std::vector<AgentHandle>& found);
+    void FindVisible(const AgentHandle& viewer, const Classifier& query, std::vector<AgentHandle>& found);
+    int32_t CountByClassifier(const Classifier& query);
+    // The topmost agent whose image covers the point, with the given attributes among those of the mask. Never the
+    // excluded one. The pointer looks through agents with the attribute for that, unless it is told to see them.
+    AgentHandle FindUnderPoint(Vector2 point, const AgentHandle& excluded, uint32_t mask, uint32_t value,
+                               bool includeClickThrough);
+    AgentHandle FindCreatureByMoniker(const std::string& moniker);
+    // In any of its gene slots.
+    AgentHandle FindAgentByMoniker(const std::string& moniker);
+
+    // --- Events for all agents that have a script for them ---
+
+    void BroadcastEvent(int32_t event, const ZELKVar& from = ZELKVar(), const ZELKVar& first = ZELKVar(),
+                        const ZELKVar& second = ZELKVar());
+    // In the next tick.
+    void QueueBroadcast(int32_t event, const ZELKVar& from, const ZELKVar& first, const ZELKVar& second);
+    void DeliverQueuedBroadcasts();
+
+    // --- Files that were replaced while the world runs ---
+
+    void GalleryReleasing(Gallery& gallery);
+    void RefreshAgentGalleries(Gallery& gallery);
+    // Of creatures that use the file, by its name and the kind of its directory.
+    void RebuildCreatureBodies(const std::string& fileName, int32_t directoryKind);
+    void ReapplyCreatureOverlays(const std::string& fileName);
+
+    // --- Other lists ---
+
+    // Agents whose threat is not 0, for the music.
+    void UpdateThreatSet(uint32_t uniqueId, bool isThreat);
+    const std::unordered_set<uint32_t>& GetThreatSet() const { return threats; }
+    // The category of agents that a room property leads to; -1 for none. By property.
+    std::array<int32_t, PropertyCount> categoryLinks;
+
+  private:
+    struct Registration {
+        AgentHandle agent;
+        size_t place;           // in agents
+        Classifier classifier;  // that it is listed under
+    };
+    struct Broadcast {
+        int32_t event;
+        ZELKVar from;
+        ZELKVar first;
+        ZELKVar second;
+    };
+    // As long as one of these lives, agents keep their places.
+    class Walk {
+      public:
+        explicit Walk(AgentManager& manager) : manager(manager) { ++manager.walkCount; }
+        ~Walk() { --manager.walkCount; }
+        Walk(const Walk&) = delete;
+        Walk& operator=(const Walk&) = delete;
+
+      private:
+        AgentManager& manager;
+    };
+
+    void Enter(const AgentHandle& agent);
+
+    std::vector<AgentHandle> agents;  // the newest last; null where one was killed, until the next flush
+    std::unordered_map<uint32_t, Registration> registrations;        // by unique id
+    std::map<Classifier, std::vector<AgentHandle>> classifierIndex;  // each in the order of registration
+    std::vector<AgentHandle> creatures;
+    AgentHandle pointer;
+    uint32_t lastUniqueId = 1;
+    int32_t walkCount = 0;
+    bool hasRemovals = false;
+    std::deque<Broadcast> queuedBroadcasts;
+    std::unordered_set<uint32_t> threats;
+};
+
+// The one manager, made when first asked for.
+AgentManager& GetAgentManager();
+
+// The image file of that name, without its extension.
+FilePath GalleryFilePath(const std::string& galleryName);

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+#include <limits>
+#include <unordered_map>
+#include <vector>
+
+#include "agents/Agent.h"
+#include "common/Geometry.h"
+
+// The agents of the world by place, in square cells, so that a search for those near a point does not ask all of them.
+// Every move of an agent goes through UpdateAgent.
+class AgentSpatialIndex {
+  public:
+    // With a copy of the agent's kind: whoever changes that adds the agent anew.
+    struct Entry {
+        Agent* agent;
+        int32_t family;
+        int32_t genus;
+        int32_t species;
+
+        // 0 in the query stands for any value.
+        bool Matches(const Classifier& query) const {
+            return (query.Family() == 0 || query.Family() == family) &&
+                   (query.Genus() == 0 || query.Genus() == genus) &&
+                   (query.Species() == 0 || query.Species() == species);
+        }
+        // Grows with every agent that is added; moves do not change it.
+        uint64_t GetSerial() const { return agent->indexEntry.serial; }
+    };
+    using Cell = std::vector<Entry>;
+
+    // OZM_SIM_INDEX=0 switches it off, and all searches walk all agents. Ask before anything else here.
+    bool IsEnabled() const { return enabled; }
+
+    void AddAgent(Agent& agent);
+    void RemoveAgent(Agent& agent);
+    void UpdateAgent(Agent& agent) {
+        if (agent.indexEntry.isIndexed && GetCellKey(agent.GetCentre()) != agent.indexEntry.cell) ChangeCell(agent);
+    }
+
+    int64_t CountAgents() const { return agentCount; }
+    // Living agents within a square around the point that is at least that large; callers test the real distance. All
+    // agents when the square has more cells than there are agents.
+    void FindNearby(Vector2 centre, float range, std::vector<Agent*>& found) const;
+    // The cells of that square, row by row. False when they outnumber the agents, or a coordinate is not a number.
+    bool FindCells(Vector2 centre, float range, std::vector<const Cell*>& found) const;
+    // Agents whose centre is not a number; null for none.
+    const Cell* FindOddCell() const { return FindCell(OddCell); }
+
+  private:
+    static constexpr int32_t CellBits = 8;  // 256 pixels
+    static constexpr uint64_t OddCell = 0x8000000080000000u;
+
+    static uint64_t GetCellKey(Vector2 point) {
+        if (std::isnan(point.x) || std::isnan(point.y)) return OddCell;
+        const auto toCell = [](float coordinate) {
+            constexpr float limit = 2147483648.0f;
+            const float whole = std::floor(coordinate);
+            const int32_t limited = whole < -limit   ? std::numeric_limits<int32_t>::min()
+                                    : whole >= limit ? std::numeric_limits<int32_t>::max()
+                                                     : int32_t(whole);
+            return uint64_t(uint32_t(limited >> CellBits));
+        };
+        return toCell(point.x) << 32 | toCell(point.y);
+    }
+    const Cell* FindCell(uint64_t key) const {
+        const auto found = cells.find(key);
+        return found == cells.end() ? nullptr : &found->second;
+    }
+    void ChangeCell(Agent& agent);
+
+    std::unordered_map<uint64_t, Cell> cells;  // none of them is empty
+    uint64_t nextSerial = 1;
+    int64_t agentCount = 0;
+    const bool enabled = ReadSwitch();
+
+    static bool ReadSwitch();
+};
+
+inline AgentSpatialIndex theAgentSpatialIndex;

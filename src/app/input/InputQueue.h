@@ -1,0 +1,97 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <utility>
+#include <vector>
+
+#include "common/Geometry.h"
+
+// The kinds of input, as agents ask for them with IMSK.
+enum InputKind : uint32_t {
+    RawKeyDown = 1,
+    RawKeyUp = 2,
+    RawMouseMove = 4,
+    RawMouseDown = 8,
+    RawMouseUp = 16,
+    RawMouseWheel = 32,
+    RawTranslatedChar = 64,
+};
+
+enum MouseButton : int32_t { LeftButton = 1, RightButton = 2, MiddleButton = 4 };
+
+struct InputEvent {
+    InputKind kind;
+    int32_t code = 0;  // of the key or the character
+    Point position{};  // of the mouse, in pixels of the view
+    MouseButton button = LeftButton;
+    int32_t wheelY = 0;  // 120 for a notch
+    int32_t wheelX = 0;
+};
+
+// What the user has done since the last tick. Everybody sees the same events until the tick is over.
+class InputQueue {
+  public:
+    // Keys have the numbers that scripts know: see app/input/KeyCodes.h.
+    void PostKeyDown(int32_t code) { Post({.kind = RawKeyDown, .code = code}); }
+    void PostKeyUp(int32_t code) { Post({.kind = RawKeyUp, .code = code}); }
+    void PostTranslatedChar(int32_t character) {
+        Post({.kind = RawTranslatedChar, .code = character});
+        lastCharacter = character;
+    }
+    void PostMouseMove(Point position) {
+        Post({.kind = RawMouseMove, .position = position});
+        mousePosition = position;
+    }
+    void PostMouseButton(InputKind kind, Point position, MouseButton button) {
+        Post({.kind = kind, .position = position, .button = button});
+        mousePosition = position;
+    }
+    void PostMouseWheel(Point position, int32_t vertical, int32_t horizontal) {
+        Post({.kind = RawMouseWheel, .position = position, .wheelY = vertical, .wheelX = horizontal});
+    }
+
+    const std::vector<InputEvent>& GetEvents() const { return events; }
+    // All kinds among them, one bit each.
+    uint32_t GetKinds() const { return kinds; }
+    // 0 until there was one.
+    int32_t GetLastCharacter() const { return lastCharacter; }
+    // After a tick.
+    void Clear() {
+        historyPlace = (historyPlace + 1) % history.size();
+        history[historyPlace] = mousePosition;
+        events.clear();
+        kinds = 0;
+    }
+
+    Point GetMousePosition() const { return mousePosition; }
+    // In pixels a tick, over the last three.
+    Vector2 GetMouseVelocity() const {
+        const Point oldest = history[(historyPlace + 1) % history.size()];
+        return {float(mousePosition.x - oldest.x) / 3, float(mousePosition.y - oldest.y) / 3};
+    }
+    // Moves the mouse itself, when the window has it.
+    void SetMousePosition(Point position) {
+        if (warpMouse) warpMouse(position);
+        mousePosition = position;
+    }
+    // The program above knows the window.
+    void SetMouseWarp(std::function<void(Point)> warp) { warpMouse = std::move(warp); }
+
+  private:
+    void Post(const InputEvent& event) {
+        events.push_back(event);
+        kinds |= event.kind;
+    }
+
+    std::vector<InputEvent> events;
+    uint32_t kinds = 0;
+    int32_t lastCharacter = 0;
+    Point mousePosition;
+    std::array<Point, 3> history{};  // a ring, one entry a tick
+    size_t historyPlace = 0;
+    std::function<void(Point)> warpMouse;
+};
+
+inline InputQueue theInputQueue;

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+
+// Plays MIDI files as background music, over and over, and remembers where each was left. Nothing is stored in worlds.
+class MidiPlayer {
+  public:
+    // By its name without the extension. The track that plays already goes on; a missing file changes nothing.
+    void PlayMidiFile(const std::string& name, bool resume);
+    void StopMidi();
+    // The same name starts from the beginning again.
+    void ForgetTrack() { currentTrack.clear(); }
+    // And where all others were left.
+    void ForgetPositions() { positions.clear(); }
+
+    // Unmuted it resumes, unless the music's sound manager is mute as well.
+    void SetMidiMuted(bool mute);
+    // From 0 to 100.
+    void SetVolume(int32_t percent);
+    // Several times a second: begins a track again that has come to its end.
+    void Update();
+
+  private:
+    void SavePosition();
+
+    std::string currentTrack;
+    std::map<std::string, double> positions;  // in milliseconds
+    int32_t volume = 100;
+    bool playing = false;
+    bool muted = false;
+    bool failureReported = false;
+};
+
+inline MidiPlayer theMidiPlayer;

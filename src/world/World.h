@@ -1,0 +1,182 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "agents/AgentHandle.h"
+#include "display/engine/ShaderParameters.h"
+#include "persistence/FilePath.h"
+#include "script/values/ZELKVar.h"
+#include "world/GameVariables.h"
+
+class CreatureHistories;
+class Map;
+class QuillarksArchive;
+class Scriptorium;
+class TintManager;
+
+// A message on its way to an agent.
+struct Message {
+    ZELKVar from;  // the agent that sent it, or whatever else the script of the receiver is to see
+    AgentHandle to;
+    int32_t messageNumber = 0;
+    ZELKVar param1;
+    ZELKVar param2;
+    uint32_t dueTick = 0;  // 0 for a message without delay
+};
+
+// A shader over the whole screen, for as long as its agent lives.
+struct ShaderEffect {
+    AgentHandle owner;
+    std::string shaderName;  // lower case
+    ShaderParameters parameters{};
+    // Those of the owner when the camera last put the effects in order: by plane, then by number.
+    int32_t plane = 0;
+    uint32_t agentNumber = 0;
+};
+
+// All that a saved world consists of beside its agents. There is one at a time; loading another one makes a new object.
+class World {
+  public:
+    World();
+    // Takes all agents with it.
+    ~World();
+    World(const World&) = delete;
+    World& operator=(const World&) = delete;
+
+    // --- Making, loading and saving ---
+
+    // A new, empty world. Every world begins so, those that are loaded too.
+    void ResetToNewWorld();
+    // From its file, or from the backup; a world without any is filled by the bootstrap scripts. Throws, or answers
+    // false, when that fails: the world is of no use then. Some files of version 59 are really of version 60.
+    bool Load(const std::string& worldName, bool useBackup, bool treatVersion59As60);
+    // Beside the old file, which it replaces when all is written. Reports what goes wrong.
+    bool Save();
+    void Write(QuillarksArchive& archive) const;
+    // The size of the file is for the progress bar.
+    bool Read(QuillarksArchive& archive, int32_t fileSize);
+    bool IsReading() const { return reading; }
+    bool IsStartup() const { return name == "Startup"; }
+
+    // Take up what the game variables say.
+    void ApplyWorldSettings();
+    void ApplySoundSettings();
+
+    // --- Its parts ---
+
+    Map& GetMap() const { return *map; }
+    Scriptorium& GetScriptorium() const { return *scriptorium; }
+    CreatureHistories& GetHistories() const { return *histories; }
+    // The tint of that number, from 0 to 255; others count as the nearest. The reference holds until the next call.
+    TintManager& GetTint(int32_t number);
+    // Asked for by every organ.
+    int32_t GetMetabolicFairness();
+    // With the name goes what was remembered of the variable.
+    void DeleteGameVariable(std::string_view variable);
+
+    // --- Messages ---
+
+    // The delay counts ticks of the world.
+    void WriteMessage(const AgentHandle& from, const AgentHandle& to, int32_t messageNumber,
+                      const ZELKVar& param1 = ZELKVar(), const ZELKVar& param2 = ZELKVar(), int32_t delay = 0);
+    // Those that are due, once a tick.
+    void DeliverMessages();
+    // Drops all messages from and to an agent that leaves the world.
+    void ForgetMessages(const AgentHandle& agent);
+
+    // --- View, selection and music ---
+
+    // Negative view positions return to where the camera was in that metaroom. False when there is no such metaroom.
+    bool SetMetaRoom(int32_t metaRoomId, int32_t transition, int32_t viewX, int32_t viewY, bool isCentred = false);
+    const AgentHandle& GetSelectedCreature() const { return selectedCreature; }
+    void SetSelectedCreature(const AgentHandle& creature);
+    // Chooses the track for the place. Forced, it does not wait for the last choice to have played for a while.
+    void UpdateMusic(bool isForced);
+    // Bit 0 stands for sounds, bit 1 for music. Gives the new state: the old one AND the first mask, XOR the second.
+    int32_t Mute(int32_t andMask, int32_t eorMask);
+
+    // --- Files that belong to the world ---
+
+    // Moves to the attic once nothing uses it any more.
+    void MarkFileForAttic(const FilePath& file);
+    // Goes to the basement when the world is not saved.
+    void RecordCreatedFile(const FilePath& file);
+    // Do not import the file again that is in the porch under this name.
+    void ExcludeFromPorch(const std::string& fileName) { porchExclusions.push_back(fileName); }
+
+    // --- All worlds ---
+
+    // Reads the directory of worlds into worldNames.
+    int32_t ListWorlds();
+    // Of the world with that number in the list.
+    std::string GetPassword(int32_t worldNumber);
+
+    // --- Fields that others read and set ---
+
+    std::string name;  // also that of its directory
+    std::string password;
+    std::string uniqueId;
+    GameVariables gameVariables{"GAME"};
+
+    uint32_t worldTick = 0;
+    bool paused = false;  // WPAU: its clock stands still
+    int32_t numberOfSeasons = 4;
+    int32_t lengthOfSeasonInDays = 3;
+    int32_t lengthOfDayInMinutes = 20;
+    int32_t daysInYear = 12;
+
+    int32_t musicHoldTicks = 0;  // updates of the music until another track may be chosen
+    std::vector<ShaderEffect> shaderEffects;
+    bool shaderEffectsChanged = true;  // since the main camera took them up
+
+    int32_t archiveVersion = -1;  // of the file that it was read from
+    std::vector<std::string> worldNames;
+
+  private:
+    // Loading.
+    std::string GetDirectory() const;
+    void LoadFromFile(const std::string& path, bool treatVersion59As60);
+    void FillNewWorld();
+    void AddDefaultRooms();
+    void InstallNewBootstrapFolders();
+    void MovePendingFilesToAttic();
+    void SendStrayFilesToBasement();
+    void ImportPorchFiles();
+    void WriteBasementList() const;
+
+    void Deliver(const Message& message);
+
+    std::unique_ptr<Scriptorium> scriptorium;
+    std::unique_ptr<Map> map;
+    std::unique_ptr<CreatureHistories> histories;
+    std::vector<TintManager> tintManagers;
+    AgentHandle selectedCreature;
+    ZELKVar* metabolicFairness = nullptr;  // that game variable; null until it is asked for
+
+    std::deque<Message> immediateMessages;           // the oldest first
+    std::multimap<uint32_t, Message> timedMessages;  // by due tick, equal ones in the order in which they were sent
+
+    bool loading = false;
+    bool reading = false;
+    bool loadedFromPrimaryArchive = false;             // the next save keeps that file as the backup
+    int32_t displayFormatCode = 0;                     // stored, and used nowhere
+    std::vector<std::string> appliedBootstrapFolders;  // sorted
+    std::vector<FilePath> filesMarkedForAttic;         // since the world was loaded
+    std::vector<FilePath> filesPendingAttic;           // before that
+    std::vector<FilePath> filesCreated;
+    std::vector<std::string> porchExclusions;
+};
+
+// Null while no world is loaded.
+inline std::unique_ptr<World> theWorld;
+
+// The name of the world's file in its directory.
+const char* GetWorldArchiveName();
+// Layered music and MIDI go on by themselves, several times a second.
+void UpdateMidiMusic();

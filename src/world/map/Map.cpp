@@ -1,0 +1,117 @@
+#include "world/map/Map.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "common/Numbers.h"
+
+const bool Map::isDoorIndexUsed = [] {
+    const char* const setting = std::getenv("OZM_DOOR_INDEX");
+    return !setting || *setting != '0';
+}();
+
+Map::Map() : rates(size_t(Room::TypeCount) * Room::PropertyCount) {
+    Reset();
+}
+
+Map::~Map() {
+    Clear();
+}
+
+void Map::Clear() {
+    ReportEmissionComparison();
+    doors.clear();
+    rooms.clear();
+    roomIds.clear();
+    metaRooms.clear();
+    metaRoomIds.clear();
+    links.clear();
+    grid.clear();
+    gridColumns = 0;
+    gridRows = 0;
+    seams.clear();
+    doorIndex = {};
+    ++doorListStamp;
+    TopologyChanged();
+}
+
+void Map::Reset() {
+    Clear();
+    firstRoomId = 0;
+    firstMetaRoomId = 0;
+    currentMetaRoomId = -1;
+    wrappingMetaRoomCount = 0;
+    metaRoomsOverlap = false;
+    lastFoundMetaRoomId = -1;
+    seamPermeabilities.clear();
+    propertiesInUse = {};
+    nextPropertyIndex = 0;
+    farRight = -1;
+    farBottom = -1;
+    width = 100;
+    height = 100;
+    gridCellSize = 100;
+    BuildRoomGrid();
+}
+
+// Whoever remembers something about rooms compares the stamp, also across a reset: it never starts again.
+void Map::TopologyChanged() {
+    if (++topologyStamp == 0) topologyStamp = 1;
+    isStepLaidOut = false;
+    ForgetRoutes();
+}
+
+int32_t Map::CountGridLines(float extent, float cellSize) {
+    const float cells = (cellSize - 1 + extent) / cellSize;
+    return cells >= 1 ? RoundToInteger(cells - 0.5f) : 0;
+}
+
+bool Map::IsGridPossible(float mapWidth, float mapHeight, float cellSize) {
+    if (!std::isfinite(mapWidth) || !std::isfinite(mapHeight) || !std::isfinite(cellSize) || cellSize <= 0)
+        return false;
+    const int64_t columns = CountGridLines(mapWidth, cellSize);
+    const int64_t rows = CountGridLines(mapHeight, cellSize);
+    return columns >= 0 && rows >= 0 && columns * rows <= maxGridCells;
+}
+
+bool Map::SetSize(int32_t newWidth, int32_t newHeight) {
+    const auto wide = float(newWidth);
+    const auto high = float(newHeight);
+    if (newWidth <= 1 || newHeight <= 1 || wide <= farRight || high <= farBottom) return false;
+    if (!IsGridPossible(wide, high, gridCellSize)) return false;
+    width = wide;
+    height = high;
+    BuildRoomGrid();
+    return true;
+}
+
+bool Map::SetGridCellSize(float size) {
+    if (!IsGridPossible(width, height, size)) return false;
+    gridCellSize = size;
+    BuildRoomGrid();
+    return true;
+}
+
+void Map::BuildRoomGrid() {
+    gridColumns = CountGridLines(width, gridCellSize);
+    gridRows = CountGridLines(height, gridCellSize);
+    grid.assign(size_t(gridColumns) * size_t(gridRows), {});
+    for (const auto& room : rooms)
+        if (room) AddRoomToGrid(*room);
+    TopologyChanged();
+}
+
+void Map::AddRoomToGrid(const Room& room) {
+    GridArea cells;
+    if (!FindGridCells(room.bounds, cells)) return;
+    for (int32_t column = cells.firstColumn; column <= cells.lastColumn; ++column)
+        for (int32_t row = cells.firstRow; row <= cells.lastRow; ++row) GetGridCell(column, row).push_back(room.id);
+}
+
+void Map::RemoveRoomFromGrid(const Room& room) {
+    GridArea cells;
+    if (!FindGridCells(room.bounds, cells)) return;
+    for (int32_t column = cells.firstColumn; column <= cells.lastColumn; ++column)
+        for (int32_t row = cells.firstRow; row <= cells.lastRow; ++row) std::erase(GetGridCell(column, row), room.id);
+}

@@ -1,0 +1,128 @@
+#include <algorithm>
+
+#include "world/map/Map.h"
+
+// Ways through the rooms, and the answers that were given lately. A way is remembered for each room along it, so that
+// whoever follows it and asks again in the next room is answered at once.
+
+static constexpr size_t maxRoutes = 100000;
+static constexpr size_t routesTrimmed = 10000;
+static constexpr size_t maxAvoidSets = 256;
+
+size_t Map::RouteKeyHash::operator()(const RouteKey& key) const {
+    const uint64_t rooms = uint64_t(uint32_t(key.sourceId)) << 32 | uint32_t(key.destinationId);
+    const uint64_t terms = uint64_t(uint32_t(key.minimumPermeability)) << 32 | uint32_t(key.avoidSet);
+    // Two odd constants spread neighbouring ids over the whole table.
+    return size_t((rooms * 0x9e3779b97f4a7c15ull) ^ (terms * 0xc2b2ae3d27d4eb4full)) >> 16;
+}
+
+void Map::ForgetRoutes() {
+    routes.clear();
+    avoidSets.clear();
+}
+
+// Breadth first, so that the way has the fewest rooms. Of equal ones that wins which the neighbour lists give first.
+bool Map::SearchRoute(const RouteQuery& query) {
+    foundRoute.clear();
+    if (searchStamps.size() < rooms.size()) {
+        searchStamps.resize(rooms.size());
+        previousRoomIds.resize(rooms.size());
+    }
+    ++searchStamp;
+    searchQueue.assign(1, query.sourceId);
+    searchStamps[query.sourceId] = searchStamp;
+    for (size_t next = 0; searchStamps[query.destinationId] != searchStamp; ++next) {
+        if (next == searchQueue.size()) return false;
+        const int32_t id = searchQueue[next];
+        const Room& room = *GetRoom(id);
+        for (const int32_t neighbourId : room.neighbours) {
+            const Room* const neighbour = GetRoom(neighbourId);
+            if (!neighbour || searchStamps[neighbourId] == searchStamp || query.avoidedTypes.contains(neighbour->type))
+                continue;
+            const auto door =
+                std::ranges::find_if(room.doors, [&](const Door* any) { return any->Joins(id, neighbourId); });
+            if (door == room.doors.end() || (*door)->permeability < query.minimumPermeability) continue;
+            searchStamps[neighbourId] = searchStamp;
+            previousRoomIds[neighbourId] = id;
+            searchQueue.push_back(neighbourId);
+        }
+    }
+    for (int32_t id = query.destinationId; id != query.sourceId; id = previousRoomIds[id]) foundRoute.push_back(id);
+    foundRoute.push_back(query.sourceId);
+    std::ranges::reverse(foundRoute);
+    return true;
+}
+
+Map::RouteKey Map::MakeRouteKey(const RouteQuery& query) {
+    auto avoidSet = avoidSets.find(query.avoidedTypes);
+    if (avoidSet == avoidSets.end()) {
+        if (avoidSets.size() >= maxAvoidSets) ForgetRoutes();
+        avoidSet = avoidSets.emplace(query.avoidedTypes, int32_t(avoidSets.size())).first;
+    }
+    return {query.sourceId, query.destinationId, query.minimumPermeability, avoidSet->second};
+}
+
+Map::RouteEntry Map::SearchAndRemember(const RouteQuery& query, RouteKey key, uint32_t worldTick) {
+    RouteEntry answer{-1, -1, worldTick};
+    if (SearchRoute(query)) {
+        answer = {foundRoute[1], int32_t(foundRoute.size()), worldTick};
+        for (size_t i = 1; i < foundRoute.size(); ++i) {
+            key.sourceId = foundRoute[i - 1];
+            routes[key] = {foundRoute[i], int32_t(foundRoute.size() - i + 1), worldTick};
+        }
+    } else {
+        routes[key] = answer;
+    }
+    TrimRoutes();
+    return answer;
+}
+
+// For two different rooms that exist.
+Map::RouteEntry Map::FindRouteEntry(const RouteQuery& query, uint32_t worldTick) {
+    const RouteKey key = MakeRouteKey(query);
+    const auto known = routes.find(key);
+    return known != routes.end() ? known->second : SearchAndRemember(query, key, worldTick);
+}
+
+int32_t Map::FindNextRoomOnRoute(const RouteQuery& query, uint32_t worldTick) {
+    if (!GetRoom(query.sourceId) || !GetRoom(query.destinationId)) return -1;
+    if (query.sourceId == query.destinationId) return query.sourceId;
+    return FindRouteEntry(query, worldTick).nextRoomId;
+}
+
+int32_t Map::FindRouteLength(const RouteQuery& query, uint32_t worldTick) {
+    if (!GetRoom(query.sourceId) || !GetRoom(query.destinationId)) return -1;
+    if (query.sourceId == query.destinationId) return 1;
+    return FindRouteEntry(query, worldTick).roomsLeft;
+}
+
+void Map::FindRoute(const RouteQuery& query, uint32_t worldTick, std::vector<int32_t>& route) {
+    route.clear();
+    if (!GetRoom(query.sourceId) || !GetRoom(query.destinationId)) return;
+    route.push_back(query.sourceId);
+    if (query.sourceId == query.destinationId) return;
+
+    RouteKey key = MakeRouteKey(query);
+    auto known = routes.find(key);
+    if (known != routes.end() && known->second.nextRoomId < 0) return route.clear();
+    // Some entries along the way may have been trimmed, or belong to another way that was found later.
+    for (int32_t left = known != routes.end() ? known->second.roomsLeft : 0;
+         known != routes.end() && known->second.nextRoomId >= 0 && known->second.roomsLeft == left; --left) {
+        key.sourceId = known->second.nextRoomId;
+        route.push_back(key.sourceId);
+        if (key.sourceId == query.destinationId) return;
+        known = routes.find(key);
+    }
+    key.sourceId = query.sourceId;
+    SearchAndRemember(query, key, worldTick);
+    route = foundRoute;
+}
+
+void Map::TrimRoutes() {
+    if (routes.size() <= maxRoutes) return;
+    std::vector<std::pair<uint32_t, RouteKey>> ages;
+    ages.reserve(routes.size());
+    for (const auto& [key, entry] : routes) ages.emplace_back(entry.worldTick, key);
+    std::ranges::nth_element(ages, ages.begin() + routesTrimmed, {}, [](const auto& age) { return age.first; });
+    for (size_t i = 0; i < routesTrimmed; ++i) routes.erase(ages[i].second);
+}
