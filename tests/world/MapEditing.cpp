@@ -108,8 +108,8 @@ TEST_F(MapEditing, CuttingAWallKeepsItsFirstPieceTheSameDoor) {
     EXPECT_EQ(map.GetDoors().size(), 4u);
 }
 
-// Rooms come and go at random in two metarooms, of which the second one wraps. After each change the map must be closed,
-// and so consistent that it can be saved and loaded.
+// Rooms come and go at random in two metarooms, of which the second one wraps. After each change the map must be
+// closed, and so consistent that it can be saved and loaded.
 TEST_F(MapEditing, AnyOrderOfChangesLeavesASoundMap) {
     ASSERT_TRUE(map.SetSize(2000, 1000));
     constexpr int32_t cell = 100;
@@ -130,8 +130,9 @@ TEST_F(MapEditing, AnyOrderOfChangesLeavesASoundMap) {
         } else {
             // Floors and ceilings meet although they slope.
             const auto height = [&](int32_t line, int32_t x) { return line * cell + (x * 37 + line * 11) % 40; };
-            placed[place] = AddRoom(metaRoomId, left, left + cell, height(row, column % 5), height(row, (column + 1) % 5),
-                                    height(row + 1, column % 5), height(row + 1, (column + 1) % 5));
+            placed[place] =
+                AddRoom(metaRoomId, left, left + cell, height(row, column % 5), height(row, (column + 1) % 5),
+                        height(row + 1, column % 5), height(row + 1, (column + 1) % 5));
         }
         ExpectClosedSides(map);
         if (HasFailure()) FAIL() << "after change " << change;

@@ -237,6 +237,7 @@ class Map : public PersistentObject {
     struct SeamPair {
         Door* rightEdge = nullptr;
         Door* leftEdge = nullptr;
+        Door* GetTwin(const Door& door) const { return &door == rightEdge ? leftEdge : rightEdge; }
     };
     // Kept while a seam is built anew.
     struct SeamPermeability {

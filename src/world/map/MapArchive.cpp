@@ -401,6 +401,7 @@ bool Map::JoinRecords() {
     for (const auto& link : links)
         for (const int32_t id : {link->firstRoomId, link->secondRoomId}) GetRoom(id)->links.push_back(link.get());
 
+    BuildSeamTable();
     for (const int32_t id : roomIds) {
         Room& room = *GetRoom(id);
         const auto isMissing = [&](int32_t otherId) { return !GetRoom(otherId); };
@@ -408,7 +409,6 @@ bool Map::JoinRecords() {
         for (auto& side : room.sideNeighbours) std::erase_if(side, isMissing);
         RenewRoom(room);
     }
-    BuildSeamTable();
     SurveyMetaRooms();
     FindPropertiesInUse();
 
