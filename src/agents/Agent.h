@@ -13,7 +13,6 @@
 #include "agents/Ports.h"
 #include "common/Geometry.h"
 #include "display/engine/ShaderParameters.h"
-#include "persistence/Classifier.h"
 #include "script/values/VelocityVariable.h"
 #include "script/values/ZELKVar.h"
 
@@ -393,7 +392,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
 
     std::unique_ptr<EntityImage> image;
 
-    Classifier classifier;
     AgentHandle selfHandle;  // until it leaves the world
     int32_t category = -1;
     int32_t derivedCategory = -2;  // found from the classifier by the senses of creatures; -2 before that

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "persistence/Classifier.h"
 #include "persistence/PersistentObject.h"
 
 // The kinds that an agent belongs to, one bit each.
@@ -34,6 +35,7 @@ class AgentIdentity : public PersistentObject {
 
     int32_t referenceCount = 0;
     uint32_t kindFlags = AnyAgentKind;  // 0 after a failed construction and for garbage
+    Classifier classifier;              // family, genus and species; the event is 0
     uint32_t uniqueId = 0;              // given by the agent manager
     bool garbage = false;               // it has left the world, for good; every handle to it reads as null
 };
