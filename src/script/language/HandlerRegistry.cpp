@@ -21,8 +21,8 @@ void HandlerRegistry::Add(const NamedHandler& handler) {
 
 CommandHandlers HandlerRegistry::Find(TableKind kind, std::string_view word) {
     std::string family;
-    if (kind == VariableTable && word.size() == 4 && IsDigit(word[2]) && IsDigit(word[3])) {
-        family = std::string(word.substr(0, 2)) + "xx";
+    if (kind == VariableTable && word.size() > 2 && IsDigit(word.end()[-1]) && IsDigit(word.end()[-2])) {
+        family = std::string(word.substr(0, word.size() - 2)) + "xx";
         word = family;
     }
     const auto found = GetMap().find({kind, word});

@@ -1,8 +1,10 @@
 #include "script/language/LanguageAssembly.h"
 
 #include <algorithm>
+#include <initializer_list>
 #include <iterator>
-#include <utility>
+#include <string_view>
+#include <vector>
 
 #include "common/Numbers.h"
 #include "script/language/HtmlDocumentation.h"
@@ -112,7 +114,7 @@ std::vector<std::string> CollectScriptNames() {
 }  // namespace
 
 void RegisterLanguageTables(ZELKDescription& description, const LanguageSettings& settings) {
-    const int32_t dialect = std::clamp(settings.dialect, 0, 2);
+    const int32_t dialect = settings.dialect == 1 || settings.dialect == 2 ? settings.dialect : 0;
     description.AddTable(CommandTable,
                          InDialect({theFlowWords, theVariableWords, theAgentWords, theDrawingWords, theMotionWords,
                                     theCreatureWords, theWorldWords, theCameraWords, theSoundAndFileWords},

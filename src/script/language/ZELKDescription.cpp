@@ -62,8 +62,8 @@ void ZELKDescription::AddSubcommandTable(TableKind kind, std::string_view name,
 }
 
 const CommandDescription* ZELKDescription::FindByName(int32_t tableIndex, std::string_view name) const {
-    const Table& table = GetTable(tableIndex);
-    if (table.empty()) return nullptr;
+    if (size_t(tableIndex) >= tables.size() || indices[size_t(tableIndex)].empty()) return nullptr;
+    const Table& table = tables[size_t(tableIndex)];
     const Index& index = indices[size_t(tableIndex)];
     const size_t mask = index.size() - 1;
     for (size_t place = Hash(name) & mask; index[place] >= 0; place = (place + 1) & mask) {

@@ -18,8 +18,8 @@ constexpr CommandDescription prayCommands[] = {
 
 constexpr CommandDescription prayIntegers[] = {
     {0, "COUN", "s", "resource_type", Resources,
-     "Returns the number of resource chunks of the given type.  Types are four characters long, such as AGNT for "
-     "agents."},
+     "Returns the number of resource chunks of the given type.  Types are four characters long, such as EXPC for "
+     "exported creatures."},
     {1, "AGTI", "ssi", "resource_name integer_tag default_value", Resources,
      "Returns the value of an integer tag of the named resource.  If the resource has no such tag, the default value "
      "is returned.  Pairs with @#PRAY AGTS@ for string tags."},
