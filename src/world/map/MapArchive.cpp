@@ -345,7 +345,9 @@ static bool ListsAll(const std::vector<int32_t>& ids, const std::vector<std::uni
 
 // Whether the records that were read fit together. What the other operations rely on is tested here, once.
 bool Map::AreRecordsSound() const {
+    const auto isThere = [](const auto& record) { return record != nullptr; };
     if (!ListsAll(roomIds, rooms) || !ListsAll(metaRoomIds, metaRooms)) return false;
+    if (!std::ranges::all_of(doors, isThere) || !std::ranges::all_of(links, isThere)) return false;
     std::vector<int32_t> idsOfMetaRooms;
     for (const int32_t metaRoomId : metaRoomIds) {
         for (const int32_t id : GetMetaRoom(metaRoomId)->roomIds) {
