@@ -200,11 +200,12 @@ TEST_F(MapEditing, ALinkGoesWithItsRooms) {
     EXPECT_EQ(map.FindLink(0, 1), nullptr);
 }
 
-TEST_F(MapEditing, RefusesSizesThatLeaveMetaRoomsOutsideOrNeedTooManyCells) {
+TEST_F(MapEditing, RefusesSizesThatLeaveMetaRoomsOutside) {
     AddMetaRoom(0, 0, 500, 300);
     EXPECT_FALSE(map.SetSize(499, 1000));
     EXPECT_FALSE(map.SetSize(1000, 299));
     EXPECT_FALSE(map.SetSize(2000000000, 2000000000));
+    EXPECT_TRUE(map.SetSize(4000000, 4000000));  // with larger cells: the memory stays small
     EXPECT_TRUE(map.SetSize(500, 300));
     EXPECT_FALSE(map.SetGridCellSize(0));
     EXPECT_TRUE(map.SetGridCellSize(200));

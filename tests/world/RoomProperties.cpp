@@ -100,9 +100,9 @@ TEST_F(RoomProperties, NavigableValuesAreSeenBetweenZeroAndOne) {
     ASSERT_TRUE(map.SetRoomProperty(0, smell, 3));
     EXPECT_EQ(GetValue(0, smell), 0.75f);
     float others = 0;
-    ASSERT_TRUE(map.GetPropertyWithoutOwnEmission(0, smell, 0.2f, others));
+    ASSERT_TRUE(map.ReadPropertyWithoutOwnEmission(0, smell, 0.2f, others));
     EXPECT_FLOAT_EQ(others, 0.5f);
-    EXPECT_FALSE(map.GetPropertyWithoutOwnEmission(0, heat, 0.2f, others));
+    EXPECT_FALSE(map.ReadPropertyWithoutOwnEmission(0, heat, 0.2f, others));
     ASSERT_TRUE(map.SetRoomProperty(0, smell, -0.5f));
     EXPECT_EQ(GetValue(0, smell), 0);
 
