@@ -37,6 +37,9 @@ class App {
     // In milliseconds, at the present speed.
     double GetTickPeriod() const { return double(myBaseTickInterval) * myWorldTickInterval / 50; }
     void StepTickInterval(bool faster);
+    // For whoever stops the world in the middle of a tick: waits a while for the user or a tool, and does what they ask.
+    // True when the Pause key was pressed.
+    bool WaitForEvents(int32_t milliseconds);
 
     // --- Worlds ---
 

@@ -2,10 +2,13 @@
 
 #include <algorithm>
 
-Catalogue& theCatalogue = []() -> Catalogue& {
-    static Catalogue catalogue;
-    return catalogue;
-}();
+namespace {
+
+Catalogue programCatalogue;
+
+}  // namespace
+
+Catalogue& theCatalogue = programCatalogue;
 
 const std::string& Catalogue::GetText(std::string_view name, int32_t index) const {
     const auto tag = tags.find(name);
@@ -51,6 +54,17 @@ void Catalogue::Merge(const Catalogue& other) {
         const bool isLonger = tag.texts.size() > own->second.texts.size() && !own->second.overrides;
         if (tag.overrides || isLonger) own->second = tag;
     }
+}
+
+std::vector<std::string> Catalogue::AddTags(const Catalogue& other) {
+    std::vector<std::string> refused;
+    for (const auto& [name, tag] : other.tags) {
+        if (tag.isOpen || (tags.contains(name) && !tag.overrides))
+            refused.push_back(name);
+        else
+            tags[name] = tag;
+    }
+    return refused;
 }
 
 void Catalogue::Clear() {

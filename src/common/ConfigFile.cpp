@@ -3,18 +3,13 @@
 #include <algorithm>
 #include <string_view>
 
+#include "common/Characters.h"
 #include "common/Numbers.h"
 #include "platform/Files.h"
 
 // A line holds a key and a value, both bare or in double quotes, and perhaps a comment after "#".
 
 namespace {
-
-constexpr std::string_view whiteSpace = " \t\n\v\f\r";
-
-bool IsSpace(char character) {
-    return whiteSpace.find(character) != std::string_view::npos;
-}
 
 void SkipSpace(std::string_view line, size_t& position) {
     while (position < line.size() && IsSpace(line[position])) ++position;

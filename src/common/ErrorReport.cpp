@@ -33,9 +33,10 @@ std::string GetLocalTime() {
     const time_t now = time(nullptr);
     tm local{};
     localtime_r(&now, &local);
-    char text[64];
-    strftime(text, sizeof text, "%a %b %e %H:%M:%S %Y", &local);
-    return text;
+    char text[64];  // English, whatever the language of the game
+    std::string line = asctime_r(&local, text);
+    line.pop_back();
+    return line;
 }
 
 std::string DescribeSystem(const std::string& user) {

@@ -3,25 +3,11 @@
 #include <algorithm>
 #include <istream>
 
+#include "common/Characters.h"
+
 namespace {
 
 constexpr std::string_view separators = "/\\:";
-
-bool IsControl(char character) {
-    return (character >= 0 && character < ' ') || character == 127;
-}
-
-bool IsUpper(char character) {
-    return character >= 'A' && character <= 'Z';
-}
-
-char ToLower(char character) {
-    return IsUpper(character) ? char(character + ('a' - 'A')) : character;
-}
-
-char ToUpper(char character) {
-    return character >= 'a' && character <= 'z' ? char(character - ('a' - 'A')) : character;
-}
 
 constexpr std::string_view filteredWords[] = {"fuck"};
 

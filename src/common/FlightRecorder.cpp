@@ -1,5 +1,6 @@
 #include "common/FlightRecorder.h"
 
+#include <atomic>
 #include <cstdio>
 #include <mutex>
 
@@ -17,9 +18,9 @@ std::recursive_mutex guard;
 std::FILE* file = nullptr;
 
 // Whoever wants to see how the engine starts puts a file of this name beside the game.
-int32_t mask = platform::GetFileInfo("logtastic")
-                   ? FlightRecorder::Error | FlightRecorder::Shutdown | FlightRecorder::Startup
-                   : FlightRecorder::Error;
+std::atomic<int32_t> mask = platform::GetFileInfo("logtastic")
+                                ? FlightRecorder::Error | FlightRecorder::Shutdown | FlightRecorder::Startup
+                                : FlightRecorder::Error;
 
 }  // namespace
 

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr size_t longestMessage = 4095;
-// Nobody pads so far; a catalogue that asks for it would only eat memory.
+// No text needs more padding or digits; a catalogue that asks for them would only eat memory.
 constexpr int largestWidth = 9999;
 
 struct Placeholder {

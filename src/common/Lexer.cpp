@@ -2,21 +2,7 @@
 
 #include <ostream>
 
-namespace {
-
-bool IsSpace(char character) {
-    return character == ' ' || (character >= '\t' && character <= '\r');
-}
-
-bool IsDigit(char character) {
-    return character >= '0' && character <= '9';
-}
-
-bool IsVisible(char character) {
-    return character > ' ' && character < 127;
-}
-
-}  // namespace
+#include "common/Characters.h"
 
 void Lexer::SkipSeparators() {
     bool inComment = false;
@@ -42,7 +28,7 @@ Lexer::TokenType Lexer::GetToken(std::string& token) {
     }
     const bool isNumber = IsDigit(text[position]);
     const size_t start = position;
-    while (position < text.size() && (isNumber ? IsDigit(text[position]) : IsVisible(text[position]))) ++position;
+    while (position < text.size() && (isNumber ? IsDigit(text[position]) : IsGraphic(text[position]))) ++position;
     token = text.substr(start, position - start);
     return isNumber ? NumericalValue : SymbolOrKeyword;
 }

@@ -6,11 +6,9 @@
 #include <cstdlib>
 #include <string>
 
-namespace {
+#include "common/Characters.h"
 
-bool IsSpace(char character) {
-    return character == ' ' || (character >= '\t' && character <= '\r');
-}
+namespace {
 
 // The C library's readers, held to the plain locale, so that "1.5" is never read as 1.
 locale_t PlainLocale() {

@@ -26,8 +26,9 @@ struct KeptListing {
 constexpr size_t maximumKept = 1000;
 
 std::mutex guard;
+// Never destroyed: settings files are still written while the program's static objects go.
 std::map<DirectoryId, KeptListing>& Kept() {
-    static std::map<DirectoryId, KeptListing> kept;
+    static auto& kept = *new std::map<DirectoryId, KeptListing>;
     return kept;
 }
 

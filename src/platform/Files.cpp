@@ -175,6 +175,7 @@ bool MatchesPattern(std::string_view name, std::string_view pattern) {
     while (at < name.size()) {
         if (next < pattern.size() && pattern[next] == '*') {
             afterStar = ++next;
+            if (afterStar == pattern.size()) return true;
             runEnd = at;
         } else if (next < pattern.size() && pattern[next] == '?') {
             at = skipCharacter(at);

@@ -68,6 +68,7 @@ std::optional<std::string> ProtectForUser(std::string_view secret) {
 std::optional<std::string> UnprotectForUser(std::string_view stored) {
     if (!stored.starts_with(sealedMark)) return std::string(stored);
     stored.remove_prefix(sealedMark.size());
+    if (stored.empty()) return std::nullopt;
     const auto key = GetKey(false);
     std::vector<unsigned char> sealed(stored.size());
     size_t size = 0;

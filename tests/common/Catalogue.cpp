@@ -104,6 +104,12 @@ TEST(Catalogue, CataloguesAreComparedAndMerged) {
     own.Merge(Read("TAG OVERRIDE \"same\" \"x\""));
     EXPECT_EQ(own.GetCount("same"), 1);
 
+    EXPECT_EQ(own.AddTags(Read("TAG \"new\" \"x\" \"y\" TAG \"more\" \"m\" TAG OVERRIDE \"fixed\" \"f\"")),
+              std::vector<std::string>{"new"});
+    EXPECT_EQ(own.GetCount("new"), 1);
+    EXPECT_STREQ(own.Get("more", 0), "m");
+    EXPECT_STREQ(own.Get("fixed", 0), "f");
+
     const Catalogue different = Read("TAG \"short\" \"1\" \"zwei\"");
     EXPECT_EQ(ErrorOf([&] { own.CheckTagsAgainst(different); }),
               "Catalogue Error: CLE0019: Two tags with the same name \"short\" but different contents at item 1");

@@ -55,10 +55,7 @@ TEST(FileNames, OnlyPlainNamesStayInTheirDirectory) {
 }
 
 TEST(FileNames, ReadsTheLinesThatHoldSomething) {
-    std::istringstream input(
-        std::string("\r\n \t\r\n  first line \r\n\n"
-                    "cut\0here\r\nlast",
-                    39));
+    std::istringstream input("\r\n \t\r\n  first line \r\n\ncut\0here\r\nlast"s);
     std::string line;
     for (const char* expected : {"first line ", "cut", "last", "", ""}) {
         ReadNonBlankLine(input, line);

@@ -1,49 +1,22 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <signal.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
-#include <chrono>
+#include <algorithm>
 #include <filesystem>
 
 #include "platform/CrashSymbols.h"
 #include "platform/Process.h"
+#include "tests/Programs.h"
 #include "tests/Support.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-struct Crash {
-    int signal;
-    std::string output;  // of the program and of the one that it starts for the message
-};
-
-// Runs the program that crashes in the wanted way, in the given directory.
-Crash RunCrash(const std::string& kind, const std::string& directory, const std::string& home) {
-    const std::string program = fs::path(platform::GetProgramPath()).parent_path() / "lantern_crash";
-    int output[2];
-    EXPECT_EQ(pipe(output), 0);
-    const pid_t process = fork();
-    if (process == 0) {
-        dup2(output[1], STDERR_FILENO);
-        close(output[0]);
-        close(output[1]);
-        setenv("HOME", home.c_str(), 1);
-        if (chdir(directory.c_str()) == 0) execl(program.c_str(), program.c_str(), kind.c_str(), nullptr);
-        _exit(126);
-    }
-    close(output[1]);
-    Crash crash;
-    char block[4096];
-    // Ends when both programs have ended.
-    for (ssize_t count; (count = read(output[0], block, sizeof block)) > 0;) crash.output.append(block, size_t(count));
-    close(output[0]);
-    int status;
-    waitpid(process, &status, 0);
-    crash.signal = WIFSIGNALED(status) ? WTERMSIG(status) : -WEXITSTATUS(status);
-    return crash;
+// Runs the program that crashes in the wanted way.
+ProgramEnd RunCrash(const std::string& kind, const std::string& directory, const std::string& home) {
+    return RunProgram("lantern_crash", {kind}, directory, {{"HOME", home}});
 }
 
 }  // namespace
@@ -82,7 +55,7 @@ TEST(CrashReporter, DescribesEveryKindOfCrash) {
     for (const auto& [kind, signal, cause, function] : cases) {
         SCOPED_TRACE(kind);
         const TestFolder folder;
-        const Crash crash = RunCrash(kind, folder.Path(), folder.Path());
+        const ProgramEnd crash = RunCrash(kind, folder.Path(), folder.Path());
         EXPECT_EQ(crash.signal, signal);
         EXPECT_THAT(crash.output, testing::EndsWith("Test Engine crash\nTest Engine has crashed.\n\nA crash report was "
                                                     "saved to:\n" +
@@ -105,11 +78,11 @@ TEST(CrashReporter, FallsBackToTheHomeDirectory) {
     const TestFolder folder;
     fs::create_directories(folder / "work/engine_crash.txt");  // in the way
     fs::create_directory(folder / "home");
-    const Crash crash = RunCrash("read", folder / "work", folder / "home");
+    const ProgramEnd crash = RunCrash("read", folder / "work", folder / "home");
     EXPECT_NE(crash.output.find(folder / "home/engine_crash.txt"), std::string::npos) << crash.output;
     EXPECT_TRUE(folder.Read("home/engine_crash.txt").starts_with("Test Engine 1.2.3 crashed."));
     // Nowhere to write: no message, and the process still ends as it should.
-    const Crash silent = RunCrash("read", folder / "work", "/proc");
+    const ProgramEnd silent = RunCrash("read", folder / "work", "/proc");
     EXPECT_EQ(silent.signal, SIGSEGV);
     EXPECT_EQ(silent.output.find("crashed"), std::string::npos);
 }

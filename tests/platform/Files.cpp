@@ -2,6 +2,8 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -137,15 +139,22 @@ TEST(Files, ReplacesWholeFilesOrLeavesThemAlone) {
     EXPECT_FALSE(WriteWholeFile(folder / "taken", "x"));
     EXPECT_FALSE(WriteWholeFile(folder / "missing/file", "x"));
     EXPECT_EQ(errno, ENOENT);
-    // A full disk: nothing changes and nothing is left over.
-    if (access("/dev/full", W_OK) == 0) {
-        fs::create_symlink("/dev/full", folder / "full");
-        EXPECT_FALSE(CopyFile("/proc/self/mem", path, true));
-        EXPECT_EQ(ReadWholeFile(path), "second");
-    }
+    // No room for the new file, as on a full disk: nothing changes and nothing is left over.
+    rlimit limit;
+    ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &limit), 0);
+    const rlimit tight = {1000, limit.rlim_max};
+    const auto before = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &tight);
+    const bool written = WriteWholeFile(path, std::string(2000, 'x'));
+    const int error = errno;
+    setrlimit(RLIMIT_FSIZE, &limit);
+    signal(SIGXFSZ, before);
+    EXPECT_FALSE(written);
+    EXPECT_EQ(error, EFBIG);
+    EXPECT_EQ(ReadWholeFile(path), "second");
     size_t entries = 0;
     for (const auto& entry : fs::directory_iterator(folder.Path())) entries += entry.exists();
-    EXPECT_EQ(entries, 3u);
+    EXPECT_EQ(entries, 2u);
 }
 
 TEST(Files, RenamesAndCopiesOnlyWhereAsked) {

@@ -88,6 +88,7 @@ int main(int argc, char** argv) {
     }
     platform::SetUpCrashReporter("Test Engine", "1.2.3");
     const std::map<std::string, void (*)()> crashes = {
+        {"nothing", [] {}},
         {"read", [] { ReadFrom(0); }},
         {"write", [] { WriteTo(0x1000); }},
         {"non-canonical", [] { ReadFrom(0x8000'0000'0000'0000); }},

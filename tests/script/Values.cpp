@@ -112,7 +112,11 @@ TEST(Values, LetGoOfAgents) {
 
 TEST(Values, AreZeroAfterAReset) {
     auto* const pebble = new Pebble;
-    ZELKVar values[] = {ZELKVar(3), ZELKVar(0.5f), ZELKVar("text"), ZELKVar(AgentHandle(pebble)),
+    ZELKVar values[] = {ZELKVar(3),
+                        ZELKVar(0.5f),
+                        ZELKVar("text"),
+                        ZELKVar(AgentHandle(pebble)),
+                        ZELKVar(AgentHandle()),
                         ZELKVar(ZELKVar::List{ZELKVar(1)})};
     for (ZELKVar& value : values) {
         value.Reset();

@@ -198,10 +198,13 @@ void DecodeRows(const Picture& picture, std::span<const uint8_t> data, uint16_t*
     const RowDecoder decoder(picture);
     for (size_t row = 0; row < rows; ++row)
         decoder.Decode(data.data() + row * stride, FindRow(picture, pixels, int32_t(row)));
+    for (size_t row = rows; row < size_t(picture.height); ++row)
+        std::fill_n(FindRow(picture, pixels, int32_t(row)), picture.width, uint16_t(0));
 }
 
 // Pairs of bytes: a count and a colour, or 0 and an instruction.
 void DecodeRuns(const Picture& picture, std::span<const uint8_t> data, uint16_t* pixels) {
+    std::fill_n(pixels, size_t(picture.width) * size_t(picture.height), uint16_t(0));
     const bool nibbles = picture.bitsPerPixel == 4;
     const auto& colours = picture.colours;
     int32_t x = 0;
@@ -248,15 +251,14 @@ void DecodeRuns(const Picture& picture, std::span<const uint8_t> data, uint16_t*
 
 std::unique_ptr<uint16_t[]> LoadBmpAsRgb565(const std::string& path, int32_t& width, int32_t& height) {
     File file(path);
-    std::vector<uint8_t> bytes(file.GetLength());
-    bytes.resize(file.Read(bytes.data(), uint32_t(bytes.size())));
-    file.Close();
+    const auto buffer = std::make_unique_for_overwrite<uint8_t[]>(file.GetLength());
+    const std::span<const uint8_t> bytes(buffer.get(), file.Read(buffer.get(), file.GetLength()));
 
     const std::optional<Picture> picture = ReadHeaders(bytes);
     if (!picture) return nullptr;
-    std::unique_ptr<uint16_t[]> pixels(new (std::nothrow) uint16_t[size_t(picture->width) * size_t(picture->height)]());
+    std::unique_ptr<uint16_t[]> pixels(new (std::nothrow) uint16_t[size_t(picture->width) * size_t(picture->height)]);
     if (!pixels) return nullptr;
-    const std::span<const uint8_t> data = std::span(bytes).subspan(picture->dataOffset);
+    const std::span<const uint8_t> data = bytes.subspan(picture->dataOffset);
     if (picture->compression == Runs8 || picture->compression == Runs4)
         DecodeRuns(*picture, data, pixels.get());
     else

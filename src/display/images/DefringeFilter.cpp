@@ -144,10 +144,17 @@ int32_t DefringeFilter::FindInnerBrightness(size_t at) const {
 
 // The average colour of the neighbours that show, by how much they show, with alpha 0.
 uint32_t DefringeFilter::BlendNeighbours(size_t at) const {
+    const uint32_t* const own = &copy[at];
+    const uint32_t* const above = own - stride;
+    const uint32_t* const below = own + stride;
+    // Most of the ground has no such neighbour.
+    if (IsTransparent(above[-1] | above[0] | above[1] | own[-1] | own[1] | below[-1] | below[0] | below[1]))
+        return *own;
+
     uint32_t red = 0, green = 0, blue = 0, weight = 0;
-    for (const ptrdiff_t row : {-stride, ptrdiff_t(0), stride}) {
+    for (const uint32_t* const row : {above, own, below}) {
         for (ptrdiff_t column = -1; column <= 1; ++column) {
-            const uint32_t pixel = copy[at + size_t(row + column)];
+            const uint32_t pixel = row[column];
             const uint32_t alpha = pixel >> 24;
             red += alpha * (pixel & 255);
             green += alpha * (pixel >> 8 & 255);
@@ -155,7 +162,6 @@ uint32_t DefringeFilter::BlendNeighbours(size_t at) const {
             weight += alpha;
         }
     }
-    if (weight == 0) return copy[at];
     const uint32_t half = weight / 2;
     return MakePixel((red + half) / weight, (green + half) / weight, (blue + half) / weight, 0);
 }

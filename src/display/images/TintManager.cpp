@@ -19,7 +19,7 @@ constexpr size_t TableSize = 65536;
 template <bool forward>
 inline uint32_t ApplyFormula(const TintParameters& tint, uint32_t pixel) {
     const auto shift = [](uint32_t channel, int32_t offset) {
-        return uint32_t(std::clamp(int32_t(channel) + offset, 0, 255));
+        return uint32_t(std::min(std::max(int32_t(channel) + offset, 0), 255));
     };
     const uint32_t red = shift(pixel & 255, tint.redOffset);
     const uint32_t green = shift(pixel >> 8 & 255, tint.greenOffset);
@@ -34,24 +34,20 @@ inline uint32_t ApplyFormula(const TintParameters& tint, uint32_t pixel) {
 
     const auto swap = [&](uint32_t own, uint32_t other) {
         const int32_t sum = int32_t(own * tint.swapComplement + other * tint.swapFactor);
-        return uint32_t(std::clamp(sum >> 7, 0, 255));
+        return uint32_t(std::min(std::max(sum >> 7, 0), 255));
     };
     return MakePixel(swap(rotatedRed, rotatedBlue), std::min(rotatedGreen, 255u), swap(rotatedBlue, rotatedRed),
                      pixel >> 24);
 }
 
 template <bool forward>
-void TintBlock(const TintParameters& tint, uint32_t* pixels, size_t count) {
-    for (size_t i = 0; i < count; ++i)
-        pixels[i] = IsTransparent(pixels[i]) ? pixels[i] : ApplyFormula<forward>(tint, pixels[i]);
-}
-
-template <bool forward>
-void TintAll(const TintParameters& tint, uint32_t* pixels, size_t count) {
-    // The compiler turns a loop of known length into vector instructions.
-    constexpr size_t block = 64;
-    for (; count >= block; pixels += block, count -= block) TintBlock<forward>(tint, pixels, block);
-    TintBlock<forward>(tint, pixels, count);
+void ApplyToAll(const TintParameters& tint, uint32_t* pixels, size_t count) {
+    // Without a branch, so that the compiler makes vector instructions of it.
+    for (size_t i = 0; i < count; ++i) {
+        const uint32_t pixel = pixels[i];
+        const uint32_t tinted = ApplyFormula<forward>(tint, pixel);
+        pixels[i] = IsTransparent(pixel) ? pixel : tinted;
+    }
 }
 
 }  // namespace
@@ -73,9 +69,9 @@ TintParameters::TintParameters(int16_t red, int16_t green, int16_t blue, uint8_t
 
 void TintParameters::TintPixels(uint32_t* pixels, size_t count) const {
     if (rawRotation >= 128)
-        TintAll<true>(*this, pixels, count);
+        ApplyToAll<true>(*this, pixels, count);
     else
-        TintAll<false>(*this, pixels, count);
+        ApplyToAll<false>(*this, pixels, count);
 }
 
 void TintManager::BuildTintTable(int16_t red, int16_t green, int16_t blue, uint8_t rotation, uint8_t swap) {

@@ -33,7 +33,7 @@ void ZELKVar::AssignMoved(ZELKVar& other) {
 }
 
 void ZELKVar::Release() {
-    if (kind == Bound) return;
+    if (!storage || kind == Bound) return;
     // Cleared first: the destruction of an agent or a list may come back to this value.
     void* const old = std::exchange(storage, nullptr);
     if (kind == Kind::Agent)
@@ -83,7 +83,7 @@ void ZELKVar::StoreText(std::string_view text, Kind newKind) {
         static_cast<std::string*>(storage)->assign(text);
     } else {
         auto* const copy = new std::string(text);
-        if (storage) Release();
+        Release();
         storage = copy;
     }
     kind = newKind;
@@ -93,7 +93,7 @@ void ZELKVar::SetAgent(const AgentHandle& agent) {
     if (kind == Bound) throw TypeErr("VelocityVariable::Set");
     AgentIdentity* const next = agent.Get<AgentIdentity>();
     if (next) next->Hold();
-    if (storage) Release();
+    Release();
     storage = next;
     kind = Kind::Agent;
 }
@@ -101,7 +101,7 @@ void ZELKVar::SetAgent(const AgentHandle& agent) {
 void ZELKVar::SetList(List elements) {
     if (kind == Bound) throw TypeErr("VelocityVariable::Set");
     auto* const next = new List(std::move(elements));
-    if (storage) Release();
+    Release();
     storage = next;
     kind = Kind::List;
 }

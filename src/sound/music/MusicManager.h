@@ -35,7 +35,7 @@ class MusicManager : public PersistentObject {
         requestedTrack = name;
     }
     // Empty for none.
-    std::string GetCurrentTrackName() const;
+    const std::string& GetCurrentTrackName() const;
 
     // All from 0 to 1. The music glides to the mood and the threat.
     void SetVolume(float newVolume) { volume = newVolume; }

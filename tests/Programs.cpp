@@ -1,0 +1,40 @@
+#include "tests/Programs.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <stdexcept>
+
+#include "platform/Process.h"
+
+ProgramEnd RunProgram(const std::string& name, const std::vector<std::string>& arguments, const std::string& directory,
+                      const std::vector<std::pair<std::string, std::string>>& environment) {
+    const std::string own = platform::GetProgramPath();
+    const std::string program = own.substr(0, own.rfind('/') + 1) + name;
+    std::vector<char*> words = {const_cast<char*>(program.c_str())};
+    for (const std::string& argument : arguments) words.push_back(const_cast<char*>(argument.c_str()));
+    words.push_back(nullptr);
+    int output[2];
+    if (pipe(output) != 0) throw std::runtime_error("no pipe for the program's output");
+    const pid_t process = fork();
+    if (process == 0) {
+        dup2(output[1], STDOUT_FILENO);
+        dup2(output[1], STDERR_FILENO);
+        close(output[0]);
+        close(output[1]);
+        for (const auto& [variable, value] : environment) setenv(variable.c_str(), value.c_str(), 1);
+        if (chdir(directory.c_str()) == 0) execv(program.c_str(), words.data());
+        _exit(126);
+    }
+    close(output[1]);
+    ProgramEnd end;
+    char block[4096];
+    for (ssize_t count; (count = read(output[0], block, sizeof block)) > 0;) end.output.append(block, size_t(count));
+    close(output[0]);
+    int status = 0;
+    waitpid(process, &status, 0);
+    if (WIFEXITED(status)) end.exitCode = WEXITSTATUS(status);
+    if (WIFSIGNALED(status)) end.signal = WTERMSIG(status);
+    return end;
+}
