@@ -68,13 +68,13 @@ uint8_t* MemoryMappedFile::Take(uint32_t count) {
 
 bool MemoryMappedFile::Read(void* to, uint32_t count) {
     const uint8_t* const bytes = Take(count);
-    if (bytes) std::memcpy(to, bytes, count);
+    if (bytes && count > 0) std::memcpy(to, bytes, count);
     return bytes != nullptr;
 }
 
 bool MemoryMappedFile::Write(const void* from, uint32_t count) {
     uint8_t* const bytes = Take(count);
     if (!bytes || !writable) return false;
-    std::memcpy(bytes, from, count);
+    if (count > 0) std::memcpy(bytes, from, count);
     return true;
 }
