@@ -31,9 +31,9 @@ struct TintAmounts;
 // Scripts read and set most of the fields directly; where more must follow, an operation stands beside them. The world
 // holds its agents by handles: MakeGarbage takes one out of the world, the last handle destroys it.
 //
-// Operations with a part number are those of one part of a compound agent; agents with a single image ignore it. Where
-// an operation changes something, -1 stands for every part; where it asks, for part 0. A part that does not exist
-// answers as an agent without image does.
+// Operations with a part number are about one part of a compound agent; agents with a single image ignore it. Drawing
+// effects (from shaders on, but for tints) take -1 for every part, and answer for part 0 then. Nothing happens to a
+// part that does not exist, and it answers as an agent without image does.
 class Agent : public AgentIdentity, public AgentFacultyInterface {
   public:
     static constexpr int32_t VariableCount = 100;
@@ -103,7 +103,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual void HandleEat(const Message& message);
     virtual void HandleHoldHands(const Message&) {}
     virtual void HandleStopHoldHands(const Message&) {}
-    // The messages 90 to 100, which parts of an agent may want too.
+    // For the agent's parts too: see MessageNumber::FirstForParts.
     virtual void HandleOther(const Message& message);
     // Every other number is that of a script.
     void HandleMessage(const Message& message);
@@ -147,7 +147,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual bool TestMoveBy(Vector2 delta, bool force) const { return TestPosition(position + delta, force); }
     virtual bool TestCurrentPosition(bool force) const { return TestPosition(position, force); }
     virtual bool IsInRoomSystem() const;
-    // To the next wall on a side of the agent; the largest float when none is within its range.
+    // To the next wall on the left (0), right (1), above (2) or below (3); the largest float when none is within range.
     virtual float GetObstacleDistance(int32_t direction) const;
     // The nearest place where it fits; false when there is none.
     virtual bool MoveToSafePlace(Vector2 place);
@@ -335,7 +335,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     bool onFloor = true;   // touched a floor in the last tick
     bool hasDebugLines = false;
     bool hasMessages = false;           // one from it or to it was queued: see World::ForgetMessages
-    bool windowResizedPending = false;  // event 123 waits until the agent can take it
+    bool windowResizedPending = false;  // the event waits until the agent can take it
     bool mirrored = false;
     bool flipped = false;
     bool preciseHit = true;  // clicks on transparent pixels miss
@@ -371,7 +371,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     float frictionFactor = 0;
     float elasticityFactor = 1;
     float aerodynamicFactor = 1;
-    int32_t lastWall = -1;  // the side of the last collision
+    int32_t lastWall = -1;  // the side of the last collision, as for GetObstacleDistance
     VelocityVariable velocityX{velocity.x, resting};
     VelocityVariable velocityY{velocity.y, resting};
     MotionRecord motion;
@@ -417,7 +417,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     int32_t soundHandle = -1;
     bool soundLoops = false;
     std::string soundName;
-    uint64_t soundStartTime;                   // in milliseconds
+    uint64_t soundStartTime = 0;               // in milliseconds
     int32_t soundAttenuation = 0;              // VOLU, -10000 to 0
     float soundRangeMultiple = 1;              // SNDR
     int32_t threat = 0;                        // THRT, 0 to 255: the agent manager keeps a list of those that are not 0
