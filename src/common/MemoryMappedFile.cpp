@@ -1,6 +1,5 @@
 #include "common/MemoryMappedFile.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <limits>
@@ -34,13 +33,12 @@ void MemoryMappedFile::Map(const std::string& fileName, platform::Access access,
     writable = view != platform::View::Read;
 }
 
-void MemoryMappedFile::OpenSecondView(const MemoryMappedFile& other, uint32_t wantedSize, uint32_t newStart) {
+void MemoryMappedFile::OpenSecondView(const MemoryMappedFile& other, uint32_t wantedSize) {
     Close();
     if (!mapping.OpenSecondView(other.mapping, wantedSize))
         throw MemoryMappedFileException(
             BuildErrorMessage("file_error", 5, "MemoryMappedFile::Open", platform::GetErrorText(errno)), 138);
-    start = std::min(newStart, uint32_t(mapping.Size()));
-    size = uint32_t(mapping.Size()) - start;
+    size = uint32_t(mapping.Size());
     writable = other.writable;
     mappedExternally = true;
 }
@@ -48,7 +46,6 @@ void MemoryMappedFile::OpenSecondView(const MemoryMappedFile& other, uint32_t wa
 void MemoryMappedFile::Close() {
     mapping.Close();
     file.Close();
-    start = 0;
     size = 0;
     position = 0;
     writable = false;
@@ -61,23 +58,23 @@ void MemoryMappedFile::Seek(uint32_t offset) {
 }
 
 uint8_t* MemoryMappedFile::Take(uint32_t count) {
-    const uint32_t from = position;
+    const uint32_t start = position;
     position = count > std::numeric_limits<uint32_t>::max() - position ? std::numeric_limits<uint32_t>::max()
                                                                        : position + count;
-    if (from <= size && count <= size - from) return GetData() + from;
+    if (start <= size && count <= size - start) return mapping.Data() + start;
     overrun = true;
     return nullptr;
 }
 
 bool MemoryMappedFile::Read(void* to, uint32_t count) {
     const uint8_t* const bytes = Take(count);
-    if (bytes && count > 0) std::memcpy(to, bytes, count);
+    if (bytes) std::memcpy(to, bytes, count);
     return bytes != nullptr;
 }
 
 bool MemoryMappedFile::Write(const void* from, uint32_t count) {
     uint8_t* const bytes = Take(count);
     if (!bytes || !writable) return false;
-    if (count > 0) std::memcpy(bytes, from, count);
+    std::memcpy(bytes, from, count);
     return true;
 }

@@ -2,6 +2,7 @@
 #include <cstdlib>
 
 #include "app/App.h"
+#include "script/compiler/MacroScript.h"
 #include "script/machine/ZELKMachine.h"
 
 int32_t ZELKMachine::shortCircuitMode = [] {

@@ -1,4 +1,5 @@
 #include "agents/Agent.h"
+#include "script/compiler/MacroScript.h"
 #include "script/language/HandlerRegistry.h"
 #include "script/machine/ZELKMachine.h"
 
@@ -21,8 +22,10 @@ std::string ZELKMachine::FetchStringLiteral() {
     return text;
 }
 
-NumberOperand ZELKMachine::FetchOtherNumber() {
+NumberOperand ZELKMachine::FetchNumber() {
     switch (OperandTag(FetchWord())) {
+        case OperandTag::Integer:
+            return NumberOperand(FetchRaw<int32_t>());
         case OperandTag::Float:
             return NumberOperand(FetchRaw<float>());
         case OperandTag::IntegerFunction:
@@ -119,9 +122,13 @@ ZELKVar& ZELKMachine::FetchVariableByIndex() {
     return Find(dispatch.variables, currentFunctionIndex)(*this);
 }
 
-VariableOperand ZELKMachine::FetchOtherVariable() {
+ZELKVar& ZELKMachine::FetchVariable() {
     ForgetVariableNotes();
-    ZELKVar& variable = FetchVariableByIndex();
+    return FetchVariableByIndex();
+}
+
+VariableOperand ZELKMachine::FetchVariableOperand() {
+    ZELKVar& variable = FetchVariable();
     return {&variable, containerRoot, namedVariableAccess, elementDepth, containerChangeCount};
 }
 

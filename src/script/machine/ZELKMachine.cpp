@@ -6,6 +6,7 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "persistence/PersistentObjectFactory.h"
+#include "script/compiler/MacroScript.h"
 
 namespace {
 
