@@ -10,7 +10,7 @@
 // Lines of one pixel's width, the same on every engine and in bitmaps.
 
 struct LineStyle {
-    // Scripts that leave the colour at black mean a light blue.
+    // Black stands for a light blue: scripts leave the colour at that.
     uint8_t red = 0;
     uint8_t green = 0;
     uint8_t blue = 0;
