@@ -61,8 +61,9 @@ bool QuillarksArchive::ReadReference(bool forOwner, void* variable, SetVariable 
         return true;
     }
     if (number < 0 || size_t(number) >= objectsRead.size()) {
+        const size_t newNumber = objectsRead.size();
         ReadNewObject(forOwner, variable, setVariable);
-        return forOwner;
+        return objectsRead[newNumber].hasOwner;
     }
     KnownObject& known = objectsRead[number];
     if (forOwner && std::exchange(known.hasOwner, true)) ThrowSecondOwner(*known.object);
