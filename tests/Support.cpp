@@ -62,6 +62,8 @@ class OwnSurroundings : public testing::Environment {
             fs::permissions(directory, fs::perms::owner_all);
             setenv(variable, directory.c_str(), 1);
         }
+        fs::create_directories(folder / "Documents");
+        folder.Write("XDG_CONFIG_HOME/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + folder / "Documents" + "\"\n");
         fs::create_directories(folder / "work");
         fs::current_path(folder / "work");
     }

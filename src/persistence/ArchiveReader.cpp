@@ -48,6 +48,11 @@ void QuillarksArchive::Inflate(const char* failure) {
 void QuillarksArchive::ReadString(std::string& text) {
     const auto length = Get<int32_t>();
     if (length < 0) throw Exception("KXA0009: negative string size");
+    if (size_t(length) <= size_t(available - cursor)) {
+        text.assign(reinterpret_cast<const char*>(cursor), size_t(length));
+        cursor += length;
+        return;
+    }
     // A long text grows as its bytes arrive, so that a damaged length allocates nothing.
     constexpr size_t longestAtOnce = 99999;
     text.clear();

@@ -40,11 +40,9 @@ bool FilePath::Find(std::string& path, bool create) const {
     if (name.empty() || !IsSafe()) return false;
     if (FindIn(DirectoryManager::GetMainDirectory(category, true), path)) return true;
     std::string directory;
-    if (!DirectoryManager::GetWorldDirectoryVersion(category, directory, create)) {
-        path = directory;
-        return false;
-    }
-    return FindIn(directory, path);
+    if (DirectoryManager::GetWorldDirectoryVersion(category, directory, create)) return FindIn(directory, path);
+    path = directory + name;
+    return false;
 }
 
 void FilePath::GetFullPath(std::string& path) const {
@@ -76,7 +74,8 @@ std::string FilePath::GetPathForNewFile() const {
     if (category < 0) return name;
     std::string directory = DirectoryManager::GetMainDirectory(category, true);
     std::string found;
-    if (inOwnPlace && !FindIn(directory, found)) DirectoryManager::GetWorldDirectoryVersion(category, directory, true);
+    if (isForced || (inOwnPlace && !FindIn(directory, found)))
+        DirectoryManager::GetWorldDirectoryVersion(category, directory, true);
     return directory + name;
 }
 

@@ -55,8 +55,12 @@ class TestNode : public PersistentObject {
         return true;
     }
 
-    // Whatever a reading that failed has left behind.
+    // Whatever a reading has left behind: owners first, so that what has two of them is noticed.
     static void DeleteAll() {
+        std::set<TestNode*> withoutOwner = Alive();
+        for (const TestNode* node : Alive()) withoutOwner.erase(node->child.get());
+        for (TestNode* node : withoutOwner) delete node;
+        // Those that own one another.
         for (TestNode* node : Alive()) static_cast<void>(node->child.release());
         while (!Alive().empty()) delete *Alive().begin();
     }

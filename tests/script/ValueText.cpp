@@ -4,6 +4,7 @@
 
 #include <sstream>
 
+#include "script/compiler/DebugInfo.h"
 #include "script/values/ZELKVar.h"
 #include "tests/agents/Pebble.h"
 
@@ -56,8 +57,14 @@ TEST(ValueText, CutsLongListsShort) {
     EXPECT_EQ(Text(List(1, List(1, ZELKVar("a")))), "{{\"a\"}}");
 }
 
-TEST(ValueText, TagsLinesWithoutAScript) {
-    EXPECT_EQ(MakeContextTag(nullptr, 0), "[-1 -1 -1 -1 -1] ");
+TEST(ValueText, TagsLinesWithTheirPlaceInAScript) {
+    const Classifier script(2, 15, 1000, 9);
+    DebugInfo info("stop stop");
+    EXPECT_EQ(MakeContextTag(nullptr, nullptr, 0), "[-1 -1 -1 -1 -1] ");
+    EXPECT_EQ(MakeContextTag(&script, nullptr, 2), "[2 15 1000 9 -1] ");
+    EXPECT_EQ(MakeContextTag(&script, &info, 2), "[2 15 1000 9 0] ");
+    info.positions = {{0, 0}, {2, 5}};
+    EXPECT_EQ(MakeContextTag(&script, &info, 2), "[2 15 1000 9 5] ");
 }
 
 }  // namespace

@@ -64,6 +64,7 @@ TEST_F(MapEditing, RoomsShareTheStretchWhereTheirSidesLieOnOneAnother) {
         {"a pixel lower", 120, 180, 201, 201, 300, 300, {120, 201, 180, 201}},
         {"two pixels lower", 120, 180, 202, 202, 300, 300, {}},
         {"a pixel to the side", 201, 300, 100, 100, 200, 200, {}},
+        {"a pixel into the other", 199, 300, 100, 100, 200, 200, {}},
         {"corner", 200, 300, 200, 200, 300, 300, {}},
         {"a pixel from the corner", 200, 300, 201, 201, 300, 300, {}},
     };
@@ -108,12 +109,12 @@ TEST_F(MapEditing, CuttingAWallKeepsItsFirstPieceTheSameDoor) {
     EXPECT_EQ(map.GetDoors().size(), 4u);
 }
 
-// Rooms come and go at random in two metarooms, of which the second one wraps. After each change the map must be closed,
-// and so consistent that it can be saved and loaded.
+// Rooms come and go at random in two metarooms, of which the second one wraps. After each change the map must be
+// closed, and so consistent that it can be saved and loaded.
 TEST_F(MapEditing, AnyOrderOfChangesLeavesASoundMap) {
     ASSERT_TRUE(map.SetSize(2000, 1000));
     constexpr int32_t cell = 100;
-    AddMetaRoom(0, 0, 500, 500);
+    AddMetaRoom(0, 0, 550, 500);
     AddMetaRoom(1000, 0, 500, 500);
     ASSERT_TRUE(map.SetMetaRoomWrap(1, true));
     std::mt19937 random(7);
@@ -122,16 +123,20 @@ TEST_F(MapEditing, AnyOrderOfChangesLeavesASoundMap) {
         const int32_t metaRoomId = int32_t(random() % 2);
         const int32_t column = int32_t(random() % 5);
         const int32_t row = int32_t(random() % 5);
-        const int32_t left = metaRoomId * 1000 + column * cell;
+        // Like bricks in the first one.
+        const int32_t shift = metaRoomId == 0 ? row % 2 * cell / 2 : 0;
+        const int32_t left = metaRoomId * 1000 + column * cell + shift;
         const auto place = std::tuple(metaRoomId, column, row);
         if (const auto known = placed.find(place); known != placed.end()) {
             ASSERT_TRUE(map.DeleteRoom(known->second));
             placed.erase(known);
         } else {
-            // Floors and ceilings meet although they slope.
-            const auto height = [&](int32_t line, int32_t x) { return line * cell + (x * 37 + line * 11) % 40; };
-            placed[place] = AddRoom(metaRoomId, left, left + cell, height(row, column % 5), height(row, (column + 1) % 5),
-                                    height(row + 1, column % 5), height(row + 1, (column + 1) % 5));
+            // In the second one floors and ceilings meet although they slope.
+            const auto height = [&](int32_t line, int32_t x) {
+                return line * cell + (metaRoomId == 0 ? 0 : (x % 5 * 37 + line * 11) % 40);
+            };
+            placed[place] = AddRoom(metaRoomId, left, left + cell, height(row, column), height(row, column + 1),
+                                    height(row + 1, column), height(row + 1, column + 1));
         }
         ExpectClosedSides(map);
         if (HasFailure()) FAIL() << "after change " << change;
@@ -195,11 +200,12 @@ TEST_F(MapEditing, ALinkGoesWithItsRooms) {
     EXPECT_EQ(map.FindLink(0, 1), nullptr);
 }
 
-TEST_F(MapEditing, RefusesSizesThatLeaveMetaRoomsOutsideOrNeedTooManyCells) {
+TEST_F(MapEditing, RefusesSizesThatLeaveMetaRoomsOutside) {
     AddMetaRoom(0, 0, 500, 300);
     EXPECT_FALSE(map.SetSize(499, 1000));
     EXPECT_FALSE(map.SetSize(1000, 299));
     EXPECT_FALSE(map.SetSize(2000000000, 2000000000));
+    EXPECT_TRUE(map.SetSize(4000000, 4000000));  // with larger cells: the memory stays small
     EXPECT_TRUE(map.SetSize(500, 300));
     EXPECT_FALSE(map.SetGridCellSize(0));
     EXPECT_TRUE(map.SetGridCellSize(200));

@@ -4,7 +4,7 @@
 #include <ostream>
 
 #include "common/Format.h"
-#include "script/compiler/MacroScript.h"
+#include "script/compiler/DebugInfo.h"
 #include "script/values/ZELKVar.h"
 
 namespace {
@@ -81,9 +81,7 @@ void WriteValueText(std::ostream& output, const ZELKVar& value) {
     }
 }
 
-std::string MakeContextTag(const MacroScript* script, int32_t codeOffset) {
+std::string MakeContextTag(const Classifier* script, const DebugInfo* debugInfo, int32_t codeOffset) {
     if (!script) return "[-1 -1 -1 -1 -1] ";
-    const DebugInfo* const debugInfo = script->GetDebugInfo();
-    return FormatText("[%s %d] ", script->GetClassifier().Format(true),
-                      debugInfo ? debugInfo->FindSourceOffset(codeOffset) : -1);
+    return FormatText("[%s %d] ", script->Format(true), debugInfo ? debugInfo->FindSourceOffset(codeOffset) : -1);
 }

@@ -4,7 +4,8 @@
 #include <iosfwd>
 #include <string>
 
-class MacroScript;
+class Classifier;
+class DebugInfo;
 class ZELKVar;
 
 // Any value as people read it, for tools and logs. Long lists are cut short: 1,000 elements of each list, 10,000 in
@@ -12,5 +13,5 @@ class ZELKVar;
 void WriteValueText(std::ostream& output, const ZELKVar& value);
 
 // In front of a line of the debug log: "[family genus species event place] ", where the place is that in the script's
-// source. All -1 without a script.
-std::string MakeContextTag(const MacroScript* script, int32_t codeOffset);
+// source. All are -1 when no script runs.
+std::string MakeContextTag(const Classifier* script, const DebugInfo* debugInfo, int32_t codeOffset);

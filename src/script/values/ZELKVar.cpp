@@ -32,16 +32,22 @@ void ZELKVar::AssignMoved(ZELKVar& other) {
     std::swap(kind, taken.kind);
 }
 
-void ZELKVar::Release() {
-    if (!storage || kind == Bound) return;
-    // Cleared first: the destruction of an agent or a list may come back to this value.
-    void* const old = std::exchange(storage, nullptr);
+// The old content goes last: an agent or a list may have much to destroy, and this value is whole by then.
+void ZELKVar::Replace(void* newStorage, int32_t newNumber, Kind newKind) {
+    void* const oldStorage = std::exchange(storage, newStorage);
+    const Kind oldKind = std::exchange(kind, newKind);
+    number = newNumber;
+    if (oldStorage) Free(oldStorage, oldKind);
+}
+
+void ZELKVar::Free(void* storage, Kind kind) {
+    if (kind == Bound) return;
     if (kind == Kind::Agent)
-        static_cast<AgentIdentity*>(old)->LetGo();
+        static_cast<AgentIdentity*>(storage)->LetGo();
     else if (kind == Kind::List)
-        delete static_cast<List*>(old);
+        delete static_cast<List*>(storage);
     else
-        delete static_cast<std::string*>(old);
+        delete static_cast<std::string*>(storage);
 }
 
 void ZELKVar::ThrowUnfit(Kind wanted) const {
@@ -65,43 +71,32 @@ float ZELKVar::ConvertToFloat() const {
 
 void ZELKVar::StoreInteger(int32_t value) {
     if (kind == Bound) return static_cast<VelocityVariable*>(this)->Store(float(value));
-    Release();
-    number = value;
-    kind = Kind::Integer;
+    Replace(nullptr, value, Kind::Integer);
 }
 
 void ZELKVar::StoreFloat(float value) {
     if (kind == Bound) return static_cast<VelocityVariable*>(this)->Store(value);
-    Release();
-    number = std::bit_cast<int32_t>(value);
-    kind = Kind::Float;
+    Replace(nullptr, std::bit_cast<int32_t>(value), Kind::Float);
 }
 
 void ZELKVar::StoreText(std::string_view text, Kind newKind) {
     if (kind == Bound) throw TypeErr("VelocityVariable::Set");
     if (storage && kind != Kind::Agent && kind != Kind::List) {
         static_cast<std::string*>(storage)->assign(text);
+        kind = newKind;
     } else {
-        auto* const copy = new std::string(text);
-        Release();
-        storage = copy;
+        Replace(new std::string(text), 0, newKind);
     }
-    kind = newKind;
 }
 
 void ZELKVar::SetAgent(const AgentHandle& agent) {
     if (kind == Bound) throw TypeErr("VelocityVariable::Set");
     AgentIdentity* const next = agent.Get<AgentIdentity>();
     if (next) next->Hold();
-    Release();
-    storage = next;
-    kind = Kind::Agent;
+    Replace(next, 0, Kind::Agent);
 }
 
 void ZELKVar::SetList(List elements) {
     if (kind == Bound) throw TypeErr("VelocityVariable::Set");
-    auto* const next = new List(std::move(elements));
-    Release();
-    storage = next;
-    kind = Kind::List;
+    Replace(new List(std::move(elements)), 0, Kind::List);
 }

@@ -45,7 +45,7 @@ class ZELKVar {
     // The other one is the integer 0 afterwards.
     ZELKVar(ZELKVar&& other) noexcept { TakeOver(other); }
     ~ZELKVar() {
-        if (storage) Release();
+        if (storage) Free(storage, kind);
     }
     ZELKVar& operator=(const ZELKVar& other) {
         if (!storage && other.IsPlainNumber())
@@ -151,7 +151,8 @@ class ZELKVar {
     }
     void Assign(const ZELKVar& other);
     void AssignMoved(ZELKVar& other);
-    void Release();
+    void Replace(void* newStorage, int32_t newNumber, Kind newKind);
+    static void Free(void* storage, Kind kind);
     AgentIdentity* GetIdentity() const { return static_cast<AgentIdentity*>(storage); }
     void* GetStorage(Kind wanted) const {
         if (kind != wanted) [[unlikely]]

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 
 #include "common/Numbers.h"
 
@@ -67,19 +68,22 @@ int32_t Map::CountGridLines(float extent, float cellSize) {
     return cells >= 1 ? RoundToInteger(cells - 0.5f) : 0;
 }
 
-bool Map::IsGridPossible(float mapWidth, float mapHeight, float cellSize) {
+int64_t Map::CountGridCells(float mapWidth, float mapHeight, float cellSize) {
+    return int64_t(CountGridLines(mapWidth, cellSize)) * CountGridLines(mapHeight, cellSize);
+}
+
+bool Map::IsSizeValid(float mapWidth, float mapHeight, float cellSize) {
     if (!std::isfinite(mapWidth) || !std::isfinite(mapHeight) || !std::isfinite(cellSize) || cellSize <= 0)
         return false;
-    const int64_t columns = CountGridLines(mapWidth, cellSize);
-    const int64_t rows = CountGridLines(mapHeight, cellSize);
-    return columns >= 0 && rows >= 0 && columns * rows <= maxGridCells;
+    const int64_t cells = CountGridCells(mapWidth, mapHeight, cellSize);
+    return cells >= 0 && cells <= std::numeric_limits<int32_t>::max();
 }
 
 bool Map::SetSize(int32_t newWidth, int32_t newHeight) {
     const auto wide = float(newWidth);
     const auto high = float(newHeight);
     if (newWidth <= 1 || newHeight <= 1 || wide <= farRight || high <= farBottom) return false;
-    if (!IsGridPossible(wide, high, gridCellSize)) return false;
+    if (!IsSizeValid(wide, high, gridCellSize)) return false;
     width = wide;
     height = high;
     BuildRoomGrid();
@@ -87,13 +91,14 @@ bool Map::SetSize(int32_t newWidth, int32_t newHeight) {
 }
 
 bool Map::SetGridCellSize(float size) {
-    if (!IsGridPossible(width, height, size)) return false;
+    if (!IsSizeValid(width, height, size)) return false;
     gridCellSize = size;
     BuildRoomGrid();
     return true;
 }
 
 void Map::BuildRoomGrid() {
+    while (CountGridCells(width, height, gridCellSize) > maxGridCells) gridCellSize *= 2;
     gridColumns = CountGridLines(width, gridCellSize);
     gridRows = CountGridLines(height, gridCellSize);
     grid.assign(size_t(gridColumns) * size_t(gridRows), {});

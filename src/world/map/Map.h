@@ -93,8 +93,7 @@ class Map : public PersistentObject {
     // Size and grid.
     float GetWidth() const { return width; }
     float GetHeight() const { return height; }
-    // Both do nothing and answer false when the size does not reach beyond all metarooms or the grid would be too
-    // large.
+    // Both do nothing and answer false for a size that does not reach beyond all metarooms, or that no grid can cover.
     bool SetSize(int32_t newWidth, int32_t newHeight);
     bool SetGridCellSize(float size);
     float GetFarRight() const { return farRight; }
@@ -167,7 +166,7 @@ class Map : public PersistentObject {
     // Navigable properties reach all rooms around at once. A negative amount takes an emission back.
     void EmitNavigableProperty(int32_t roomId, int32_t index, float amount);
     // What an agent in the room that emits the property itself finds there of others.
-    bool GetPropertyWithoutOwnEmission(int32_t roomId, int32_t index, float ownAmount, float& value) const;
+    bool ReadPropertyWithoutOwnEmission(int32_t roomId, int32_t index, float ownAmount, float& value) const;
     // Before all agents emit anew.
     void ClearNavigableProperties();
     static EmissionSettings& GetEmissionSettings();
@@ -237,6 +236,7 @@ class Map : public PersistentObject {
     struct SeamPair {
         Door* rightEdge = nullptr;
         Door* leftEdge = nullptr;
+        Door* GetTwin(const Door& door) const { return &door == rightEdge ? leftEdge : rightEdge; }
     };
     // Kept while a seam is built anew.
     struct SeamPermeability {
@@ -275,11 +275,12 @@ class Map : public PersistentObject {
         float secondRate;
     };
 
-    // The grid: square cells, each with the rooms whose bounds meet it. An empty cell costs memory too: the limit keeps
-    // a mistyped map size from using it up.
-    static constexpr int32_t maxGridCells = 1 << 24;
+    // The grid: square cells, each with the rooms whose bounds meet it. Empty cells cost memory too: where there would
+    // be more than this, the cells become larger.
+    static constexpr int64_t maxGridCells = 1 << 20;
     static int32_t CountGridLines(float extent, float cellSize);
-    static bool IsGridPossible(float mapWidth, float mapHeight, float cellSize);
+    static int64_t CountGridCells(float mapWidth, float mapHeight, float cellSize);
+    static bool IsSizeValid(float mapWidth, float mapHeight, float cellSize);
     void BuildRoomGrid();
     void AddRoomToGrid(const Room& room);
     void RemoveRoomFromGrid(const Room& room);
@@ -319,7 +320,7 @@ class Map : public PersistentObject {
     static int32_t FindSavedPermeability(const std::vector<SeamPermeability>& saved, int32_t firstRoomId,
                                          int32_t secondRoomId, float y);
     void BuildSeamTable();
-    bool AreSeamsValid(const MetaRoom& metaRoom) const;
+    bool ValidateSeams(const MetaRoom& metaRoom) const;
     bool IsSeamValid(const MetaRoom& metaRoom, const SeamPair& seam) const;
 
     void CompareEmissions(Room& start, int32_t index, float strength);
@@ -333,7 +334,7 @@ class Map : public PersistentObject {
     RouteKey MakeRouteKey(const RouteQuery& query);
     RouteEntry SearchAndRemember(const RouteQuery& query, RouteKey key, uint32_t worldTick);
     RouteEntry FindRouteEntry(const RouteQuery& query, uint32_t worldTick);
-    void TrimRoutes();
+    void TrimRouteCache();
 
     bool ReadRecords(QuillarksArchive& archive, std::vector<Door*>& furtherDoors);
     bool AreRecordsSound() const;

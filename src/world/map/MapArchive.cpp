@@ -301,7 +301,7 @@ bool Map::ReadRecords(QuillarksArchive& archive, std::vector<Door*>& furtherDoor
     nextPropertyIndex = archive.Get<int32_t>();
     if (uint32_t(nextPropertyIndex) >= Room::PropertyCount) nextPropertyIndex = 0;
     if (highestRoomId < -1 || highestRoomId > Room::HighestId || highestMetaRoomId < -1 ||
-        highestMetaRoomId > MetaRoom::HighestId || !IsGridPossible(width, height, gridCellSize))
+        highestMetaRoomId > MetaRoom::HighestId || !IsSizeValid(width, height, gridCellSize))
         return false;
 
     rooms.resize(size_t(highestRoomId + 1));
@@ -313,9 +313,12 @@ bool Map::ReadRecords(QuillarksArchive& archive, std::vector<Door*>& furtherDoor
     archive.Read(doors);
 
     const auto cellCount = archive.Get<int32_t>();
-    if (cellCount < 0 || cellCount > maxGridCells) return false;
-    grid.clear();
-    for (int32_t i = 0; i < cellCount; ++i) archive.Read(grid.emplace_back());
+    if (cellCount < 0) return false;
+    std::vector<int32_t> cell;
+    for (int32_t i = 0; i < cellCount; ++i) {
+        archive.Read(cell);
+        if (cellCount <= maxGridCells) grid.push_back(std::move(cell));
+    }
 
     int32_t typeCount = oldTypeCount;
     int32_t propertyCount = oldPropertyCount;
@@ -345,7 +348,9 @@ static bool ListsAll(const std::vector<int32_t>& ids, const std::vector<std::uni
 
 // Whether the records that were read fit together. What the other operations rely on is tested here, once.
 bool Map::AreRecordsSound() const {
+    const auto isThere = [](const auto& record) { return record != nullptr; };
     if (!ListsAll(roomIds, rooms) || !ListsAll(metaRoomIds, metaRooms)) return false;
+    if (!std::ranges::all_of(doors, isThere) || !std::ranges::all_of(links, isThere)) return false;
     std::vector<int32_t> idsOfMetaRooms;
     for (const int32_t metaRoomId : metaRoomIds) {
         for (const int32_t id : GetMetaRoom(metaRoomId)->roomIds) {
@@ -401,6 +406,7 @@ bool Map::JoinRecords() {
     for (const auto& link : links)
         for (const int32_t id : {link->firstRoomId, link->secondRoomId}) GetRoom(id)->links.push_back(link.get());
 
+    BuildSeamTable();
     for (const int32_t id : roomIds) {
         Room& room = *GetRoom(id);
         const auto isMissing = [&](int32_t otherId) { return !GetRoom(otherId); };
@@ -408,7 +414,6 @@ bool Map::JoinRecords() {
         for (auto& side : room.sideNeighbours) std::erase_if(side, isMissing);
         RenewRoom(room);
     }
-    BuildSeamTable();
     SurveyMetaRooms();
     FindPropertiesInUse();
 
@@ -422,7 +427,7 @@ bool Map::JoinRecords() {
     if (!isGridSound) BuildRoomGrid();
     ++doorListStamp;
     TopologyChanged();
-    return std::ranges::all_of(metaRoomIds, [&](int32_t id) { return AreSeamsValid(*GetMetaRoom(id)); });
+    return std::ranges::all_of(metaRoomIds, [&](int32_t id) { return ValidateSeams(*GetMetaRoom(id)); });
 }
 
 void Map::FindPropertiesInUse() {

@@ -2,7 +2,6 @@
 #include <cmath>
 #include <utility>
 
-#include "common/Numbers.h"
 #include "world/map/Map.h"
 
 // The lowest free number from the first one on, else the one after the highest. -1 when there is none up to the limit.

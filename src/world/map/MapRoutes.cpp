@@ -73,7 +73,7 @@ Map::RouteEntry Map::SearchAndRemember(const RouteQuery& query, RouteKey key, ui
     } else {
         routes[key] = answer;
     }
-    TrimRoutes();
+    TrimRouteCache();
     return answer;
 }
 
@@ -118,7 +118,7 @@ void Map::FindRoute(const RouteQuery& query, uint32_t worldTick, std::vector<int
     route = foundRoute;
 }
 
-void Map::TrimRoutes() {
+void Map::TrimRouteCache() {
     if (routes.size() <= maxRoutes) return;
     std::vector<std::pair<uint32_t, RouteKey>> ages;
     ages.reserve(routes.size());

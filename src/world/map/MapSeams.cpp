@@ -56,7 +56,7 @@ static bool CollectEdgeBreakpoints(std::vector<EdgeRoom> rooms, std::vector<floa
 bool Map::SetMetaRoomWrap(int32_t id, bool wraps) {
     MetaRoom* const metaRoom = GetMetaRoom(id);
     if (!metaRoom) return false;
-    if (metaRoom->wraps == wraps) return !wraps || AreSeamsValid(*metaRoom) || BuildSeams(*metaRoom, true);
+    if (metaRoom->wraps == wraps) return !wraps || ValidateSeams(*metaRoom) || BuildSeams(*metaRoom, true);
     if (wraps && !(metaRoom->width >= minimumWrapWidth)) return false;
     metaRoom->wraps = wraps;
     const bool isBuilt = BuildSeams(*metaRoom, wraps);
@@ -128,7 +128,7 @@ bool Map::BuildSeams(const MetaRoom& metaRoom, bool connect) {
         ++nextSeamId;
     }
     RebuildNeighbours(metaRoom);
-    return !connect || AreSeamsValid(metaRoom);
+    return !connect || ValidateSeams(metaRoom);
 }
 
 // So that what a script set for a seam outlives each rebuilding, and also a time without a seam.
@@ -188,7 +188,7 @@ void Map::BuildSeamTable() {
 }
 
 // Each seam must be one pair of doors that agree with one another and with what their rooms know of them.
-bool Map::AreSeamsValid(const MetaRoom& metaRoom) const {
+bool Map::ValidateSeams(const MetaRoom& metaRoom) const {
     if (!metaRoom.wraps) return true;
     std::map<int32_t, int32_t> doorCounts;  // by seam id, of the metaroom's seams
     for (const int32_t id : metaRoom.roomIds)

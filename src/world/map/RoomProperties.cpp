@@ -134,7 +134,7 @@ bool Map::AddPendingEmission(int32_t roomId, int32_t index, float amount) {
     return true;
 }
 
-bool Map::GetPropertyWithoutOwnEmission(int32_t roomId, int32_t index, float ownAmount, float& value) const {
+bool Map::ReadPropertyWithoutOwnEmission(int32_t roomId, int32_t index, float ownAmount, float& value) const {
     const Room* const room = GetRoom(roomId);
     if (!room || !IsNavigableProperty(index)) return false;
     value = SquashNavigable(room->properties[index].value - 10 * ownAmount);

@@ -190,8 +190,17 @@ void Map::ComputeTransferRates(Room& room) {
         room.minimumPermeability = std::min(room.minimumPermeability, door->permeability);
         door->firstRate = ComputeRate(GetRoom(door->firstRoomId), door->permeability, door->length);
         door->secondRate = ComputeRate(GetRoom(door->secondRoomId), door->permeability, door->length);
-        // What leaves a room through a seam into itself stays.
-        if (door->IsSeam() && door->firstRoomId == door->secondRoomId) continue;
+        if (door->IsSeam()) {
+            // The property step looks at one door of the pair only, which may be that of the other room.
+            const auto seam = seams.find(door->seamId);
+            Door* const twin = seam == seams.end() ? nullptr : seam->second.GetTwin(*door);
+            if (twin) {
+                twin->firstRate = door->firstRate;
+                twin->secondRate = door->secondRate;
+            }
+            // What leaves a room through a seam into itself stays.
+            if (door->firstRoomId == door->secondRoomId) continue;
+        }
         room.transferTotal += door->firstRoomId == room.id ? door->firstRate : door->secondRate;
     }
     for (Link* const link : room.links) {

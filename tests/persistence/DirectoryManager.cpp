@@ -1,0 +1,154 @@
+#include "persistence/DirectoryManager.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/SystemInfo.h"
+#include "tests/persistence/GameFolder.h"
+
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+using testing::internal::CaptureStderr;
+using testing::internal::CaptureStdout;
+using testing::internal::GetCapturedStderr;
+using testing::internal::GetCapturedStdout;
+
+namespace {
+
+class DirectoryManagerTest : public testing::Test {
+  protected:
+    void SetUp() override { fs::remove_all(ours); }
+    void TearDown() override { fs::remove_all(ours); }
+
+    // What the manager says about the split.
+    static std::string Read(bool expected = true) {
+        CaptureStdout();
+        EXPECT_EQ(DirectoryManager::ReadFromConfigurationFiles(), expected);
+        return GetCapturedStdout();
+    }
+    static std::string Get(int32_t kind, bool writable = false) {
+        return DirectoryManager::GetDirectory(kind, 0, writable);
+    }
+
+    GameFolder game;
+    const std::string ours = platform::GetDocumentsDirectory().value() + "/Quillarks/";
+    const std::string root = ours + "Testgame/";
+};
+
+TEST_F(DirectoryManagerTest, MakesTheDefaultFoldersOfAGame) {
+    game.Set(MachineConfig(), "Sounds Directory", "Noises");
+    fs::create_directories("Noises");
+    EXPECT_EQ(Read(), "Split install: OFF (SplitDirectory=0 in user.cfg)\n");
+    for (const auto& [kind, path] :
+         {std::pair(MainDirectory, "./"), std::pair(SoundsDirectory, "./Noises/"),
+          std::pair(ImagesDirectory, "./Images/"), std::pair(WorldsDirectory, "./My Worlds/"),
+          std::pair(ExportedQuillarksDirectory, "./My Vivizadav/"), std::pair(UsersDirectory, "./"),
+          std::pair(ShadersDirectory, "./Shaders/")}) {
+        EXPECT_EQ(Get(kind), path);
+        EXPECT_EQ(Get(kind, true), path);
+        EXPECT_TRUE(fs::is_directory(path)) << path;
+    }
+    EXPECT_FALSE(fs::exists("Users"));
+}
+
+TEST_F(DirectoryManagerTest, KnowsBothNamesOfExportedCreatures) {
+    fs::create_directories("My Quillarks");
+    Read();
+    EXPECT_EQ(Get(ExportedQuillarksDirectory), "./My Quillarks/");
+    fs::create_directories("Away");
+    game.Set(MachineConfig(), "Exported Quillarks Directory", "Away");
+    Read();
+    EXPECT_EQ(Get(ExportedQuillarksDirectory), "./Away/");
+}
+
+TEST_F(DirectoryManagerTest, OnlyOneGameHasUsers) {
+    game.Set(MachineConfig(), "Game Name", "Tidewharf");
+    Read();
+    EXPECT_EQ(Get(UsersDirectory), "./Users/");
+}
+
+TEST_F(DirectoryManagerTest, EndsTheAuxiliaryDirectoriesAtTheFirstGap) {
+    for (const char* path : {"a/Images", "c/Images"}) fs::create_directories(path);
+    game.Set(MachineConfig(), "Auxiliary 1 Images Directory", "a\\Images\\");
+    game.Set(MachineConfig(), "Auxiliary 3 Images Directory", "c/Images");
+    game.Set(MachineConfig(), "Auxiliary 1 Sounds Directory", "missing");
+    Read();
+    EXPECT_EQ(DirectoryManager::GetDirectoryCount(ImagesDirectory), 2);
+    EXPECT_EQ(DirectoryManager::GetDirectory(ImagesDirectory, 1, false), "a\\Images\\");
+    EXPECT_EQ(DirectoryManager::GetDirectoryCount(SoundsDirectory), 1);
+
+    // The main entry may be another one, for the kinds that have it.
+    game.Set(MachineConfig(), "Main Auxiliary", "1");
+    Read();
+    EXPECT_EQ(DirectoryManager::GetMainDirectory(ImagesDirectory), "a\\Images\\");
+    EXPECT_EQ(DirectoryManager::GetMainDirectory(WorldsDirectory), "./My Worlds/");
+}
+
+TEST_F(DirectoryManagerTest, ReportsWhatItCannotUse) {
+    game.Set(MachineConfig(), "Images Directory", "nowhere");
+    CaptureStderr();
+    Read(false);
+    EXPECT_THAT(GetCapturedStderr(), HasSubstr("NLE0002: The following directory doesn't exist:\nnowhere/\n"));
+    game.Set(MachineConfig(), "Main Directory", "");
+    CaptureStderr();
+    Read(false);
+    EXPECT_THAT(GetCapturedStderr(), HasSubstr("NLE0001: 'Main Directory' setting not found."));
+
+    CaptureStderr();
+    EXPECT_EQ(DirectoryManager::GetDirectory(16, 0, false), "");
+    EXPECT_EQ(DirectoryManager::GetDirectory(ImagesDirectory, 1, false), "");
+    EXPECT_EQ(GetCapturedStderr(),
+              "Tried to read directory 16 when we only have 16\n"
+              "Tried to read auxiliary 1 when we only have 0 for directory 2\n");
+}
+
+TEST_F(DirectoryManagerTest, KeepsWhatTheUserMakesApartInASplitInstallation) {
+    game.Set(UserConfig(), "SplitDirectory", "1");
+    game.Set(MachineConfig(), "Journal Directory", "elsewhere");
+    EXPECT_EQ(Read(), "Split install: ON (SplitDirectory=1 in user.cfg) - user data under " + root + "\n");
+    EXPECT_EQ(Get(SoundsDirectory), "./Sounds/");
+    EXPECT_EQ(Get(SoundsDirectory, true), root + "Sounds/");
+    EXPECT_EQ(Get(MainDirectory, true), root);
+    EXPECT_EQ(Get(BootstrapDirectory, true), "./Bootstrap/");
+    for (const bool writable : {false, true}) EXPECT_EQ(Get(JournalDirectory, writable), root + "Journal/");
+    EXPECT_TRUE(fs::is_directory(root + "Journal"));
+}
+
+TEST_F(DirectoryManagerTest, DecidesByItselfWhetherToSplit) {
+    UserConfig().Remove("SplitDirectory");
+    EXPECT_EQ(Read(), "Split install: OFF (install directory is writable)\n");
+    EXPECT_FALSE(fs::exists("split_install_test.tmp"));
+
+    fs::create_directories(root + "My Worlds/Garden");
+    fs::create_directories("My Worlds/startup");
+    EXPECT_THAT(Read(), HasSubstr("Split install: ON (existing worlds found under Documents)"));
+    fs::create_directories("My Worlds/Pond");
+    EXPECT_EQ(Read(), "Split install: OFF (install directory is writable)\n");
+
+    // As good as a directory that cannot be written, even for the administrator.
+    fs::create_directories("split_install_test.tmp");
+    EXPECT_THAT(Read(), HasSubstr("Split install: ON (install directory is not writable)"));
+}
+
+TEST_F(DirectoryManagerTest, GivesAWorldItsOwnFolders) {
+    Read();
+    std::string path;
+    EXPECT_FALSE(DirectoryManager::GetWorldDirectory("Journal", path, true));
+    EXPECT_EQ(path, "./My Worlds/Journal/");
+
+    std::string loaded = "Garden";
+    DirectoryManager::SetCurrentWorldName([&] { return loaded; });
+    EXPECT_FALSE(DirectoryManager::GetWorldDirectoryVersion(JournalDirectory, path, true)) << "no folder of the world";
+    fs::create_directories("My Worlds/Garden");
+    EXPECT_FALSE(DirectoryManager::GetWorldDirectoryVersion(JournalDirectory, path, false));
+    EXPECT_TRUE(DirectoryManager::GetWorldDirectoryVersion(JournalDirectory, path, true));
+    EXPECT_EQ(path, "./My Worlds/Garden/Journal/");
+    EXPECT_TRUE(fs::is_directory(path));
+    EXPECT_FALSE(DirectoryManager::GetWorldDirectory("Journal", path, false, "Pond"));
+    EXPECT_EQ(path, "./My Worlds/Pond/Journal/");
+
+    fs::create_directories("Journal");
+    EXPECT_FALSE(DirectoryManager::GetWorldDirectory("Journal", path, true, ".."));
+    EXPECT_EQ(path, "");
+}
+
+}  // namespace
