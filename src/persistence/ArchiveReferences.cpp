@@ -52,21 +52,26 @@ void QuillarksArchive::WriteNewObject(const PersistentObject& original) {
     WriteString(endMarker);
 }
 
-void QuillarksArchive::ReadReference(bool forOwner, void* variable, SetVariable setVariable) {
+bool QuillarksArchive::ReadReference(bool forOwner, void* variable, SetVariable setVariable) {
     const auto number = Get<int32_t>();
-    if (number == nullReference) return;
+    if (number == nullReference) return true;
     if (number == livingReference || number == cloneRootReference) {
         // Such references are read back in the call that wrote them. In any other archive they are made up.
         const bool isLiving = number == livingReference;
         if (forOwner || (isLiving ? cloneMode != CloneWithOthers : !cloneRootRead))
             throw Exception("KXA0019: reference to a living agent in a stored archive");
-        return setVariable(variable, isLiving ? reinterpret_cast<PersistentObject*>(Get<uint64_t>()) : cloneRootRead);
+        setVariable(variable, isLiving ? reinterpret_cast<PersistentObject*>(Get<uint64_t>()) : cloneRootRead);
+        return true;
     }
-    if (number < 0 || size_t(number) >= objectsRead.size()) return ReadNewObject(forOwner, variable, setVariable);
+    if (number < 0 || size_t(number) >= objectsRead.size()) {
+        ReadNewObject(forOwner, variable, setVariable);
+        return forOwner;
+    }
     KnownObject& known = objectsRead[number];
     if (forOwner && std::exchange(known.hasOwner, true))
         throw Exception(std::string("KXA0020: object with two owners (class '") + known.object->GetClassName() + "')");
     setVariable(variable, known.object);
+    return known.hasOwner;
 }
 
 void QuillarksArchive::ReadNewObject(bool forOwner, void* variable, SetVariable setVariable) {

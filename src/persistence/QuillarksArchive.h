@@ -192,12 +192,13 @@ class QuillarksArchive {
         return object;
     }
     // Throws when the archive holds an object of another class. The variable points at a new object already while its
-    // data are read.
+    // data are read. Gives false when nobody has read the object as its owner so far.
     template <typename T>
-    void ReadObject(T*& object) {
+    bool ReadObject(T*& object) {
         object = nullptr;
-        ReadReference(false, &object,
-                      [](void* variable, PersistentObject* any) { *static_cast<T**>(variable) = CastObject<T>(*any); });
+        return ReadReference(false, &object, [](void* variable, PersistentObject* any) {
+            *static_cast<T**>(variable) = CastObject<T>(*any);
+        });
     }
     // For the owner of the object. Throws when the archive gives one object to two owners.
     template <typename T>
@@ -270,7 +271,8 @@ class QuillarksArchive {
         bool hasOwner;
     };
     using SetVariable = void (*)(void* variable, PersistentObject* object);
-    void ReadReference(bool forOwner, void* variable, SetVariable setVariable);
+    // True when the object has an owner, or there is none.
+    bool ReadReference(bool forOwner, void* variable, SetVariable setVariable);
     void ReadNewObject(bool forOwner, void* variable, SetVariable setVariable);
     std::unique_ptr<PersistentObject> CreateObject();
     void WriteNewObject(const PersistentObject& object);

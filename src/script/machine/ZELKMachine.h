@@ -23,6 +23,9 @@ class MacroScript;
 
 // A number as an operand gives it: an integer or a float.
 struct NumberOperand {
+    explicit NumberOperand(int32_t value) : integer(value) {}
+    explicit NumberOperand(float value) : isInteger(false), real(value) {}
+
     // To the nearest integer, halves to the even one.
     int32_t AsInteger() const { return isInteger ? integer : RoundToInteger(real); }
     float AsFloat() const { return isInteger ? float(integer) : real; }
@@ -62,13 +65,21 @@ class ZELKMachine : public PersistentObject {
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
 
+    // These may be called while a command of the machine's own script runs, which events of agents can lead to: that
+    // command reads no more operands then.
     void StartScript(MacroScript& newScript, const AgentHandle& owner, const ZELKVar& sender, const ZELKVar& first,
                      const ZELKVar& second);
     // Leaves the machine ready for the next script.
     void StopScript();
-    // Runs a number of steps, or to the end of the script. Throws what a step throws, as a run error; the machine stays
-    // as that step left it.
+    // Runs a number of steps, or to the end of the script. Throws what a step throws, as a run error. The script is not
+    // stopped by that: the next update goes on behind the command that has failed.
     void UpdateVM(int32_t quanta);
+    // For an owner that lets go of its machines while one of them may be running: that one goes when its command
+    // returns.
+    static void Discard(std::unique_ptr<ZELKMachine> machine);
+
+    // For a command that goes on after an event of the machine's owner: may its script be gone?
+    bool HasScriptEnded() const { return code == noCode.data(); }
 
     bool IsStopped() const { return runState == RunState::Stopped; }
     MacroScript* GetScript() const { return script; }
@@ -100,8 +111,12 @@ class ZELKMachine : public PersistentObject {
     int32_t FetchOffset() { return FetchRaw<int32_t>(); }
     const uint8_t* FetchBytes(int32_t& count);
 
-    // The creature in TARG; throws when there is none.
-    Creature& GetCreatureTarg();
+    // The creature in TARG; throws when there is none. The header of the class must be included.
+    template <typename T = Creature>
+    T& GetCreatureTarg() {
+        CheckCreatureTarg();
+        return targ.AsCreature<T>();
+    }
 
     // --- Waiting ---
 
@@ -188,8 +203,24 @@ class ZELKMachine : public PersistentObject {
     // The agent whose scripts a debugger goes through step by step, and whether it waits before a step now.
     static inline AgentHandle tackAgent;
     static inline bool tackPaused = false;
+    // Keeps window and tools alive for a moment meanwhile. The program above sets it.
+    static inline void (*servePause)() = nullptr;
+    // Does the evaluation of conditions end when the result is settled? 1 yes, 0 no, -1 as the dialect has it.
+    static int32_t shortCircuitMode;
 
   private:
+    class Update;
+
+    // An event that a command sets off may stop the command's own script, or start another one in its place. The
+    // command reads no more operands then: the next fetch throws ScriptEnded through it.
+    struct ScriptEnded {};
+    void CheckScriptEnded() const {
+        if (HasScriptEnded()) [[unlikely]]
+            throw ScriptEnded();
+    }
+    // For operands that are not what the command needs.
+    [[noreturn]] void ThrowBadOperand(RunError error) const;
+
     template <typename T>
     T FetchRaw() {
         T value;
@@ -197,24 +228,61 @@ class ZELKMachine : public PersistentObject {
         ip += int32_t(sizeof value);
         return value;
     }
-    // Null, or beyond the table, for a word that nobody carries out: a run error, not a call.
+    // The function of a word that nobody carries out is null: a run error, not a call.
     template <typename F>
-    static F Find(const std::vector<F>& table, uint16_t number) {
+    F Find(const std::vector<F>& table, uint16_t number) const {
         if (number >= table.size() || !table[number]) [[unlikely]]
-            ThrowRunError(RunError::NotComparable);
+            ThrowBadOperand(RunError::NotComparable);
         return table[number];
     }
+    template <typename F>
+    auto CallFunction(const std::vector<F>& table) {
+        currentFunctionIndex = FetchWord();
+        auto result = Find(table, currentFunctionIndex)(*this);
+        CheckScriptEnded();
+        return result;
+    }
+    std::string CallStringFunction();
+    std::string FetchStringLiteral();
+    void CheckCreatureTarg();
+    ZELKVar FetchListLiteral(int32_t deepestNesting);
     ZELKVar& FetchVariableByIndex();
+    void ForgetVariableNotes() {
+        containerRoot = nullptr;
+        namedVariableAccess = false;
+        elementDepth = 0;
+    }
+
     bool EvaluateComparison();
+    bool CompareVariable();
+    // These read the comparison and the right operand. The left one is a copy: the right one may change it.
+    bool CompareNumbers(float left);
+    bool CompareStrings(std::string left);
+    bool CompareAgents(AgentHandle left);
+
     void SetOutput(std::ostream* stream, std::unique_ptr<std::ostream> owned);
-    void AskAboutFrozenScript(int32_t& steps);
-    void WaitForDebugger();
-    // Looks for the part that a camera read from an archive belongs to.
-    void FindCameraPart();
+    void RunSteps();
+    void GoOnBehindFailedCommand();
+    // False when the script does not go on.
+    bool WaitForDebugger();
+
+    // The agent and the part that show it; null for none.
+    struct CameraOwner {
+        AgentHandle agent;
+        int32_t part = 0;
+    };
+    static CameraOwner FindCameraOwner(const Camera* camera);
+    const Camera* GetCameraToWrite() const;
 
     RunState runState = RunState::Stopped;
     int32_t instructionStart = 0;
-    const uint8_t* code = nullptr;  // that of the script
+    // That of the script, but only while one of its commands runs. What stands here else is no operand of any kind.
+    static constexpr std::array<uint8_t, 16> noCode = {255, 255, 255, 255, 255, 255, 255, 255,
+                                                       255, 255, 255, 255, 255, 255, 255, 255};
+    const uint8_t* code = noCode.data();
+    int32_t updateDepth = 0;        // how many calls of UpdateVM are in progress
+    int32_t ipOfSuccessor = 0;      // kept for a script that has started while a command of the last one still runs
+    bool discarded = false;         // the last of these calls destroys the machine
     MacroScript* script = nullptr;  // counted among its uses
     Camera* cameraCache = nullptr;  // read from an archive; its part is not known yet
     std::ostream* outputStream = nullptr;
