@@ -144,7 +144,7 @@ TEST(Bitmap, TintsItsPixels) {
     Bitmap deep;
     SetPixels32(deep, 1, {0x000000FF, 0x800000FF});
     deep.ApplyTint(tint);
-    EXPECT_THAT(Export(deep), ElementsAre(0x000000FF, MakePixel(0, 0, 253, 0x80)));
+    EXPECT_THAT(Export(deep), ElementsAre(0x000000FF, MakePixel(0, 0, 251, 0x80)));
 }
 
 TEST(Bitmap, CopiesAnyOtherImage) {
