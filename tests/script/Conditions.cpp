@@ -31,7 +31,7 @@ TEST_F(Conditions, CompareByTheKindOfTheLeftSide) {
         {"va01 ge va02", "true"},
         {"va02 le 2", "false"},
         {"va99 eq 0", "true"},
-        {"1 eq \"a\"", "A number argument"},
+        {"1 eq \"a\"", "A number was expected (at"},
         {"1 eq va03", "A number was expected"},
         // Texts by their bytes.
         {"\"abc\" lt \"abd\"", "true"},

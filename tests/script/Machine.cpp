@@ -162,11 +162,11 @@ TEST_F(Machine, EndsScriptsThatNeverEnd) {
         const char* source;
         const char* error;
     } cases[] = {
-        {"loop testnote 1 ever", "The script seemed frozen, and you have aborted it ... "},
+        {"loop testnote 1 ever", "The script seemed frozen, and you have aborted it [loop "},
         {"inst goto here subr here goto here", "The script seemed frozen"},
         {"gsub deeper subr deeper gsub deeper", "Loops and subroutines are nested too deeply"},
         {"retn", "A loop or a subroutine ends here that has not begun"},
-        {"reps 7 retn repe", "the script is damaged"},
+        {"reps 7 retn repe", "A loop or a subroutine ends here"},
     };
     for (const auto& [source, error] : cases) EXPECT_THAT(Run(source), HasSubstr(error)) << source;
 }
