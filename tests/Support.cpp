@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "common/Catalogue.h"
+#include "common/ConfigFile.h"
 
 namespace fs = std::filesystem;
 
@@ -45,6 +46,16 @@ void LoadEngineCatalogue() {
     Catalogue messages;
     messages.AddDir(GetSourcePath("games/meadow/catalogue"), "en");
     theCatalogue.Swap(messages);
+}
+
+UserSetting::UserSetting(const std::string& key, const std::string& value) : key(key) {
+    // Without a file it would keep nothing.
+    if (UserConfig().GetFileName().empty()) UserConfig().Load(std::string(getenv("XDG_CONFIG_HOME")) + "/user.cfg");
+    UserConfig().Set(key, value);
+}
+
+UserSetting::~UserSetting() {
+    UserConfig().Remove(key);
 }
 
 namespace {

@@ -274,8 +274,10 @@ class QuillarksArchive {
     // True when the object has an owner, or there is none.
     bool ReadReference(bool forOwner, void* variable, SetVariable setVariable);
     void ReadNewObject(bool forOwner, void* variable, SetVariable setVariable);
-    std::unique_ptr<PersistentObject> CreateObject();
+    PersistentObject& StartObject(bool forOwner, void* variable, SetVariable setVariable);
+    void CheckEndMarker(const PersistentObject& object);
     void WriteNewObject(const PersistentObject& object);
+    void CheckDepth() const;
 
     template <typename T>
     static T* CastObject(PersistentObject& object) {
@@ -284,6 +286,7 @@ class QuillarksArchive {
         return wanted;
     }
     [[noreturn]] static void ThrowWrongClass(const PersistentObject& object);
+    [[noreturn]] static void ThrowSecondOwner(const PersistentObject& object);
 
     z_stream zlib{};
     std::unique_ptr<uint8_t[]> compressed;
@@ -292,6 +295,7 @@ class QuillarksArchive {
     const uint8_t* cursor = nullptr;     // reader: the next byte to hand out
     const uint8_t* available = nullptr;  // reader: the end of what can be handed out
     const bool storing;
+    const size_t stackReserve;
     bool closed = false;
     bool streamEnded = false;
     int32_t version = 0;

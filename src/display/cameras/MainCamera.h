@@ -62,7 +62,7 @@ class MainCamera : public Camera {
     void RemoveFloatingAgent(const AgentHandle& agent);
 
     // The part of the line that is in view, added to what is drawn; remove it before it goes. Null when there is none.
-    std::unique_ptr<Line> CreateLine(Point from, Point to, const Line::Style& style, int32_t linePlane);
+    std::unique_ptr<Line> CreateLine(Point from, Point to, const LineStyle& style, int32_t linePlane);
 
     // Remote cameras are on the list for as long as they exist.
     void AddRemoteCamera(RemoteCamera& camera);

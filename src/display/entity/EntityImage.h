@@ -122,7 +122,7 @@ class EntityImage : public PersistentObject {
     // Is there anything that only newer archives can hold?
     virtual bool HasDrawingEffects() const;
 
-    void AddLine(Point from, Point to, const Line::Style& style);
+    void AddLine(Point from, Point to, const LineStyle& style);
     void ClearLines();
 
     // --- Questions ---

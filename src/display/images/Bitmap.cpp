@@ -26,11 +26,6 @@ std::unique_ptr<Pixel[]> Copy(const Pixel* from, size_t count) {
 
 }  // namespace
 
-Bitmap::~Bitmap() {
-    if (engineData.texture) GetDisplayEngine().ReleaseBitmapTexture(engineData.texture);
-    if (engineData.tintedTextures) GetDisplayEngine().ReleaseBitmapTexture(engineData.tintedTextures);
-}
-
 void Bitmap::SetSize(int32_t newWidth, int32_t newHeight) {
     width = newWidth;
     height = newHeight;

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "common/Geometry.h"
+#include "display/engine/Lines.h"
 
 // Whatever is drawn in front of a background. Its owner adds it to the cameras' handler, and removes it before it goes.
 class DrawableObject {
@@ -36,15 +37,7 @@ class DrawableObject {
 // A straight line of one colour between two points of the world.
 class Line : public DrawableObject {
   public:
-    struct Style {
-        uint8_t red = 0;  // black stands for the display engine's own colour of lines
-        uint8_t green = 0;
-        uint8_t blue = 0;
-        uint8_t dashOn = 0;  // lengths in pixels; both 0 for a solid line
-        uint8_t dashOff = 0;
-        int32_t phase = 0;
-    };
-    Line(Point from, Point to, const Style& style, int32_t plane);
+    Line(Point from, Point to, const LineStyle& style, int32_t plane);
 
     void Draw() override;
     void SetScreenPosition(Point point) override;
@@ -55,5 +48,5 @@ class Line : public DrawableObject {
     Point to;
     Point screenFrom;
     Point screenTo;
-    Style style;
+    LineStyle style;
 };

@@ -2,7 +2,6 @@
 #include <cstdlib>
 
 #include "app/App.h"
-#include "script/compiler/MacroScript.h"
 #include "script/machine/ZELKMachine.h"
 
 int32_t ZELKMachine::shortCircuitMode = [] {

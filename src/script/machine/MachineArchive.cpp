@@ -4,7 +4,6 @@
 #include "agents/Agent.h"
 #include "display/cameras/Camera.h"
 #include "persistence/QuillarksArchive.h"
-#include "script/compiler/MacroScript.h"
 #include "script/machine/ZELKMachine.h"
 
 // The order of the fields is that of stored worlds. A machine that waits is found again by the name of its command,
@@ -81,14 +80,19 @@ bool ZELKMachine::Read(QuillarksArchive& archive) {
     for (uint32_t i = 0; i < count; ++i) archive.Read(localVariables[i]);
     const auto& names = dispatch.commandNames;
     const auto command = std::find(names.rbegin(), names.rend(), archive.Get<std::string>());
-    currentOpcode = uint16_t(std::distance(command, names.rend()) - 1);  // none: beyond the table
+    const bool isCommandKnown = command != names.rend();
+    if (isCommandKnown) currentOpcode = uint16_t(std::distance(command, names.rend()) - 1);
 
-    if (!storedScript || storedState == RunState::Stopped) return true;
+    // What the script left behind goes when it cannot go on.
+    runState = storedState == RunState::Blocking ? RunState::Blocking : RunState::Running;
+    if (!storedScript || storedState == RunState::Stopped || !storedScript->GetStatements().Contains(ip) ||
+        (IsBlocking() && !isCommandKnown)) {
+        StopScript();
+        return true;
+    }
     script = storedScript;
     script->AddUse();
     // It came with its agent, not with the world's scripts.
     if (!hasOwner) script->BelongToMachines();
-    // Whatever else the archive says of the state, the next update finds out whether the script can go on.
-    runState = storedState == RunState::Blocking ? RunState::Blocking : RunState::Running;
     return true;
 }

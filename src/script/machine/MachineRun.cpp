@@ -3,15 +3,12 @@
 #include "common/ErrorReport.h"
 #include "platform/Dialogs.h"
 #include "platform/Threads.h"
-#include "script/compiler/MacroScript.h"
 #include "script/machine/ZELKMachine.h"
 
 namespace {
 
 // After so many steps in one update, the user is asked whether the script is to go on.
 constexpr int64_t StepsOfFrozenScript = 1'000'000;
-
-constexpr size_t DeepestStack = 100'000;
 
 // What a command may need, with functions nested in its operands.
 constexpr size_t EnoughStack = 1 << 20;
@@ -77,8 +74,6 @@ void ZELKMachine::RunSteps() {
     for (int64_t steps = 0; quantaLeft > 0 || quantaLeft == NoLimit;) {
         if (tackAgent.IsValid() && tackAgent == ownr && !WaitForDebugger()) return;
         if (!IsBlocking()) {
-            if (!script->GetStatements().Contains(ip)) [[unlikely]]
-                ThrowBadOperand(RunError::NotComparable);
             instructionStart = ip;
             currentOpcode = FetchWord();
         }
@@ -120,14 +115,8 @@ void ZELKMachine::Block() {
     instantMode = false;
 }
 
-void ZELKMachine::PushInteger(int32_t value) {
-    if (integerStack.size() >= DeepestStack) throw ZELKMachineRunError("Loops and subroutines are nested too deeply");
-    integerStack.push_back(value);
-}
-
-int32_t ZELKMachine::PopInteger() {
-    if (integerStack.empty()) throw ZELKMachineRunError("A loop or a subroutine ends here that has not begun");
-    const int32_t value = integerStack.back();
-    integerStack.pop_back();
-    return value;
+void ZELKMachine::ThrowStackError() const {
+    throw ZELKMachineRunError(integerStack.size() >= HighestStack
+                                  ? "Loops and subroutines are nested too deeply"
+                                  : "A loop or a subroutine ends here that has not begun");
 }

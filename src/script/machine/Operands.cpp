@@ -1,5 +1,4 @@
 #include "agents/Agent.h"
-#include "script/compiler/MacroScript.h"
 #include "script/language/HandlerRegistry.h"
 #include "script/machine/ZELKMachine.h"
 
@@ -22,10 +21,8 @@ std::string ZELKMachine::FetchStringLiteral() {
     return text;
 }
 
-NumberOperand ZELKMachine::FetchNumber() {
+NumberOperand ZELKMachine::FetchOtherNumber() {
     switch (OperandTag(FetchWord())) {
-        case OperandTag::Integer:
-            return NumberOperand(FetchRaw<int32_t>());
         case OperandTag::Float:
             return NumberOperand(FetchRaw<float>());
         case OperandTag::IntegerFunction:
@@ -122,13 +119,9 @@ ZELKVar& ZELKMachine::FetchVariableByIndex() {
     return Find(dispatch.variables, currentFunctionIndex)(*this);
 }
 
-ZELKVar& ZELKMachine::FetchVariable() {
+VariableOperand ZELKMachine::FetchOtherVariable() {
     ForgetVariableNotes();
-    return FetchVariableByIndex();
-}
-
-VariableOperand ZELKMachine::FetchVariableOperand() {
-    ZELKVar& variable = FetchVariable();
+    ZELKVar& variable = FetchVariableByIndex();
     return {&variable, containerRoot, namedVariableAccess, elementDepth, containerChangeCount};
 }
 

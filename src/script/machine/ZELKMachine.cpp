@@ -6,7 +6,6 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "persistence/PersistentObjectFactory.h"
-#include "script/compiler/MacroScript.h"
 
 namespace {
 

@@ -12,14 +12,13 @@
 #include "agents/AgentHandle.h"
 #include "common/Numbers.h"
 #include "persistence/PersistentObject.h"
-#include "script/compiler/ByteCode.h"
+#include "script/compiler/MacroScript.h"
 #include "script/language/CommandDescription.h"
 #include "script/machine/RunErrors.h"
 #include "script/values/ZELKVar.h"
 
 class Camera;
 class Creature;
-class MacroScript;
 
 // A number as an operand gives it: an integer or a float.
 struct NumberOperand {
@@ -31,8 +30,10 @@ struct NumberOperand {
     float AsFloat() const { return isInteger ? float(integer) : real; }
 
     bool isInteger = true;
-    int32_t integer = 0;
-    float real = 0;
+    union {
+        int32_t integer;
+        float real;
+    };
 };
 
 // A variable that a command writes after it has read further operands. These may run scripts, and the scripts may free
@@ -88,7 +89,12 @@ class ZELKMachine : public PersistentObject {
 
     // --- Operands ---
 
-    NumberOperand FetchNumber();
+    NumberOperand FetchNumber() {
+        // The usual operand: kept apart, so that it is compiled into the commands.
+        if (Peek<OperandTag>() != OperandTag::Integer) return FetchOtherNumber();
+        ip += int32_t(sizeof(OperandTag));
+        return NumberOperand(FetchRaw<int32_t>());
+    }
     int32_t FetchInteger() { return FetchNumber().AsInteger(); }
     float FetchFloat() { return FetchNumber().AsFloat(); }
     std::string FetchString();
@@ -96,8 +102,14 @@ class ZELKMachine : public PersistentObject {
     AgentHandle FetchAgent();
     ZELKVar FetchValue(int32_t deepestNesting = ZELKVar::DeepestList);
     // For a command that reads nothing after it.
-    ZELKVar& FetchVariable();
-    VariableOperand FetchVariableOperand();
+    ZELKVar& FetchVariable() { return *FetchVariableOperand().variable; }
+    VariableOperand FetchVariableOperand() {
+        // VA00 to VA99 have the numbers 0 to 99.
+        const auto number = Peek<uint16_t>();
+        if (number >= LocalVariableCount) return FetchOtherVariable();
+        ip += int32_t(sizeof number);
+        return {.variable = &localVariables[number]};
+    }
     // The variable, if it is still there.
     ZELKVar& Confirm(const VariableOperand& operand) const {
         const bool mayBeFreed = operand.isNamed || (operand.containerRoot && operand.containerRoot != operand.variable);
@@ -105,6 +117,20 @@ class ZELKMachine : public PersistentObject {
         return *operand.variable;
     }
     bool EvaluateCondition();
+
+    // --- Going elsewhere in the script ---
+
+    // The place behind what was read last.
+    int32_t GetPlace() const { return ip; }
+    // To a place that stands in the code.
+    void JumpTo(int32_t place) { ip = place; }
+    // To a place that was kept on a stack: a run error when no statement begins there, which happens to scripts that
+    // leave their loops by GOTO.
+    void ReturnTo(int32_t place) {
+        if (!script->GetStatements().Contains(place)) [[unlikely]]
+            ThrowBadOperand(RunError::NotComparable);
+        ip = place;
+    }
 
     // Items that stand in the code as they are: places to jump to, numbers of sub-commands, byte-strings.
     uint16_t FetchWord() { return FetchRaw<uint16_t>(); }
@@ -126,9 +152,23 @@ class ZELKMachine : public PersistentObject {
     void Block();
     void Unblock() { runState = RunState::Running; }
 
-    // Throw when the stack is too high, or empty.
-    void PushInteger(int32_t value);
-    int32_t PopInteger();
+    // These throw when the stack is too high, or has too few numbers.
+    void PushInteger(int32_t value) {
+        if (integerStack.size() >= HighestStack) [[unlikely]]
+            ThrowStackError();
+        integerStack.push_back(value);
+    }
+    int32_t PopInteger() {
+        const int32_t value = GetTopInteger();
+        integerStack.pop_back();
+        return value;
+    }
+    // Depth 1 is the last number pushed.
+    int32_t& GetTopInteger(size_t depth = 1) {
+        if (integerStack.size() < depth) [[unlikely]]
+            ThrowStackError();
+        return integerStack.end()[-ptrdiff_t(depth)];
+    }
 
     // --- Streams and camera ---
 
@@ -161,7 +201,6 @@ class ZELKMachine : public PersistentObject {
 
     // --- The state of the run ---
 
-    int32_t ip = 0;  // offset into the code
     uint16_t currentOpcode = 0;
     uint16_t currentFunctionIndex = 0;  // of the function or variable whose function runs: VA00 to VA99 share theirs
 
@@ -222,12 +261,19 @@ class ZELKMachine : public PersistentObject {
     [[noreturn]] void ThrowBadOperand(RunError error) const;
 
     template <typename T>
-    T FetchRaw() {
+    T Peek() const {
         T value;
         std::memcpy(&value, code + ip, sizeof value);
+        return value;
+    }
+    template <typename T>
+    T FetchRaw() {
+        const T value = Peek<T>();
         ip += int32_t(sizeof value);
         return value;
     }
+    NumberOperand FetchOtherNumber();
+    VariableOperand FetchOtherVariable();
     // The function of a word that nobody carries out is null: a run error, not a call.
     template <typename F>
     F Find(const std::vector<F>& table, uint16_t number) const {
@@ -274,7 +320,11 @@ class ZELKMachine : public PersistentObject {
     static CameraOwner FindCameraOwner(const Camera* camera);
     const Camera* GetCameraToWrite() const;
 
+    static constexpr size_t HighestStack = 100'000;
+    [[noreturn]] void ThrowStackError() const;
+
     RunState runState = RunState::Stopped;
+    int32_t ip = 0;  // offset into the code
     int32_t instructionStart = 0;
     // That of the script, but only while one of its commands runs. What stands here else is no operand of any kind.
     static constexpr std::array<uint8_t, 16> noCode = {255, 255, 255, 255, 255, 255, 255, 255,
