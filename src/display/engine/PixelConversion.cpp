@@ -1,7 +1,5 @@
 #include "display/engine/PixelConversion.h"
 
-#include <algorithm>
-
 #include "display/engine/DisplaySettings.h"
 #include "display/images/Bitmap.h"
 #include "display/images/TintManager.h"
