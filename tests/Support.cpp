@@ -9,6 +9,8 @@
 #include <sstream>
 
 #include "common/Catalogue.h"
+#include "script/language/LanguageAssembly.h"
+#include "script/language/ZELKDescription.h"
 
 namespace fs = std::filesystem;
 
@@ -45,6 +47,10 @@ void LoadEngineCatalogue() {
     Catalogue messages;
     messages.AddDir(GetSourcePath("games/meadow/catalogue"), "en");
     theCatalogue.Swap(messages);
+}
+
+void LoadLanguage() {
+    if (theZELKDescription.GetTables().empty()) RegisterLanguageTables(theZELKDescription, {0, "2.296 (LX 7.16)", ""});
 }
 
 namespace {

@@ -25,3 +25,6 @@ std::string GetSourcePath(const std::string& name);
 
 // Fills theCatalogue with the engine's own messages.
 void LoadEngineCatalogue();
+
+// Fills theZELKDescription with the words of the language.
+void LoadLanguage();
