@@ -9,7 +9,9 @@
 #include <sstream>
 
 #include "common/Catalogue.h"
+#include "common/ConfigFile.h"
 #include "script/language/LanguageAssembly.h"
+#include "script/language/SyntaxFile.h"
 #include "script/language/ZELKDescription.h"
 
 namespace fs = std::filesystem;
@@ -50,7 +52,19 @@ void LoadEngineCatalogue() {
 }
 
 void LoadLanguage() {
-    if (theZELKDescription.GetTables().empty()) RegisterLanguageTables(theZELKDescription, {0, "2.296 (LX 7.16)", ""});
+    if (!theZELKDescription.GetTables().empty()) return;
+    RegisterLanguageTables(theZELKDescription, {0, "2.296 (LX 7.16)", ""});
+    FillDispatchTables(theZELKDescription);
+}
+
+UserSetting::UserSetting(const std::string& key, const std::string& value) : key(key) {
+    // Without a file it would keep nothing.
+    if (UserConfig().GetFileName().empty()) UserConfig().Load(std::string(getenv("XDG_CONFIG_HOME")) + "/user.cfg");
+    UserConfig().Set(key, value);
+}
+
+UserSetting::~UserSetting() {
+    UserConfig().Remove(key);
 }
 
 namespace {

@@ -17,6 +17,7 @@
 #include "script/values/ZELKVar.h"
 
 class AgentSpatialIndex;
+class Camera;
 class EntityImage;
 class FilePath;
 class Gallery;
@@ -224,6 +225,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
 
     float GetRange() const final { return range; }
     bool CanSee(const AgentHandle& other) const override;
+    // What a creature attends to; null for other agents.
+    virtual AgentHandle GetAttention() const { return {}; }
     float GetEmissionAmount() const final { return requestedEmission.amount; }
     Voice& GetVoice() final;
     virtual void Speak(const std::string& text);
@@ -245,6 +248,10 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual void Hide();
     virtual bool IsShown() const;
     virtual void SetCameraShy(bool isShy);
+    // That of a part with a view of the world; null for other parts.
+    virtual Camera* GetPartCamera(int32_t /*part*/) const { return nullptr; }
+    // The part whose view that is; -1 for none.
+    virtual int32_t FindPartWithCamera(const Camera* /*camera*/) const { return -1; }
 
     bool ShowPose(int32_t pose, int32_t part) override;
     virtual int32_t GetPose(int32_t part) const;

@@ -37,8 +37,8 @@ class App {
     // In milliseconds, at the present speed.
     double GetTickPeriod() const { return double(myBaseTickInterval) * myWorldTickInterval / 50; }
     void StepTickInterval(bool faster);
-    // For whoever stops the world in the middle of a tick: waits a while for the user or a tool, and does what they ask.
-    // True when the Pause key was pressed.
+    // For whoever stops the world in the middle of a tick: waits a while for the user or a tool, and does what they
+    // ask. True when the Pause key was pressed.
     bool WaitForEvents(int32_t milliseconds);
 
     // --- Worlds ---
@@ -102,8 +102,8 @@ class App {
     uint32_t myTickCount = 0;  // since the start
     uint64_t myWorldTime = 0;  // in milliseconds of world time
     uint32_t myTickStartTime = 0;
-    int32_t myLastTickInterval = -1;          // between the starts of the last two ticks
-    std::array<int32_t, 10> myTickDurations;  // a ring
+    int32_t myLastTickInterval = -1;  // between the starts of the last two ticks
+    std::array<int32_t, 10> myTickDurations = {45, 45, 45, 45, 45, 45, 45, 45, 45, 45};  // a ring
     int32_t myTickDurationPosition = 0;
     int32_t myBaseTickInterval = 50;   // BUZZ, in milliseconds
     int32_t myWorldTickInterval = 50;  // WSPD; less is faster

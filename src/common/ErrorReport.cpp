@@ -16,14 +16,6 @@ ErrorReportHooks& Hooks() {
     return hooks;
 }
 
-// Nobody sees a dialog behind a full screen.
-int AskInWindow(const platform::Question& question) {
-    if (Hooks().beforeDialog) Hooks().beforeDialog();
-    const int answer = platform::Ask(question);
-    if (Hooks().afterDialog) Hooks().afterDialog();
-    return answer;
-}
-
 // A catalogue without these texts must not hide the error that is about to be shown.
 std::string GetLabel(std::string_view tag, int32_t index, const char* builtIn) {
     return theCatalogue.HasTag(tag) && index < theCatalogue.GetCount(tag) ? theCatalogue.GetText(tag, index) : builtIn;
@@ -53,6 +45,13 @@ std::string DescribeSystem(const std::string& user) {
 
 void SetErrorReportHooks(ErrorReportHooks hooks) {
     Hooks() = std::move(hooks);
+}
+
+int AskInWindow(const platform::Question& question) {
+    if (Hooks().beforeDialog) Hooks().beforeDialog();
+    const int answer = platform::Ask(question);
+    if (Hooks().afterDialog) Hooks().afterDialog();
+    return answer;
 }
 
 std::string GetSystemDescription() {

@@ -8,6 +8,10 @@
 #include "common/Exceptions.h"
 #include "common/Format.h"
 
+namespace platform {
+struct Question;
+}
+
 // Errors that the user must see, and the texts of errors, from the catalogue.
 
 // The source, an empty line, and the catalogue text with its arguments. Throws Catalogue::Err for an unknown text.
@@ -44,6 +48,9 @@ enum class RunErrorChoice { Ignore = 1, FreezeAgent = 2, HaltAgent = 3, PauseWor
 // The dialog for an error in an agent's script. The user can also ask to be shown the agent, when it can be shown.
 // Halts the agent when nobody is there to answer.
 RunErrorChoice AskAboutRunError(const std::string& report, bool canShowAgent, bool& showAgent);
+
+// Any other question that the user must see: leaves the full screen for it. Gives the index of the button.
+int AskInWindow(const platform::Question& question);
 
 // The machine and the engine in a few lines, for dialogs and logs.
 std::string GetSystemDescription();

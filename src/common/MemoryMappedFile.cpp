@@ -1,5 +1,6 @@
 #include "common/MemoryMappedFile.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <limits>
@@ -33,12 +34,13 @@ void MemoryMappedFile::Map(const std::string& fileName, platform::Access access,
     writable = view != platform::View::Read;
 }
 
-void MemoryMappedFile::OpenSecondView(const MemoryMappedFile& other, uint32_t wantedSize) {
+void MemoryMappedFile::OpenSecondView(const MemoryMappedFile& other, uint32_t wantedSize, uint32_t newStart) {
     Close();
     if (!mapping.OpenSecondView(other.mapping, wantedSize))
         throw MemoryMappedFileException(
             BuildErrorMessage("file_error", 5, "MemoryMappedFile::Open", platform::GetErrorText(errno)), 138);
-    size = uint32_t(mapping.Size());
+    start = std::min(newStart, uint32_t(mapping.Size()));
+    size = uint32_t(mapping.Size()) - start;
     writable = other.writable;
     mappedExternally = true;
 }
@@ -46,6 +48,7 @@ void MemoryMappedFile::OpenSecondView(const MemoryMappedFile& other, uint32_t wa
 void MemoryMappedFile::Close() {
     mapping.Close();
     file.Close();
+    start = 0;
     size = 0;
     position = 0;
     writable = false;
@@ -58,23 +61,23 @@ void MemoryMappedFile::Seek(uint32_t offset) {
 }
 
 uint8_t* MemoryMappedFile::Take(uint32_t count) {
-    const uint32_t start = position;
+    const uint32_t from = position;
     position = count > std::numeric_limits<uint32_t>::max() - position ? std::numeric_limits<uint32_t>::max()
                                                                        : position + count;
-    if (start <= size && count <= size - start) return mapping.Data() + start;
+    if (from <= size && count <= size - from) return GetData() + from;
     overrun = true;
     return nullptr;
 }
 
 bool MemoryMappedFile::Read(void* to, uint32_t count) {
     const uint8_t* const bytes = Take(count);
-    if (bytes) std::memcpy(to, bytes, count);
+    if (bytes && count > 0) std::memcpy(to, bytes, count);
     return bytes != nullptr;
 }
 
 bool MemoryMappedFile::Write(const void* from, uint32_t count) {
     uint8_t* const bytes = Take(count);
     if (!bytes || !writable) return false;
-    std::memcpy(bytes, from, count);
+    if (count > 0) std::memcpy(bytes, from, count);
     return true;
 }

@@ -23,12 +23,13 @@ class MemoryMappedFile {
     void Open(const std::string& fileName, platform::Access access = platform::Access::Read, uint32_t wantedSize = 0);
     // As Open, but what is written stays in memory.
     void OpenPrivate(const std::string& fileName);
-    // A view of the same file as another object's; never opened from a file again.
-    void OpenSecondView(const MemoryMappedFile& other, uint32_t wantedSize);
+    // A view of the same file as another object's; never opened from a file again. The bytes before the start are left
+    // out: offsets count from there.
+    void OpenSecondView(const MemoryMappedFile& other, uint32_t wantedSize, uint32_t start = 0);
     void Close();
 
     bool IsOpen() const { return mapping.Data() != nullptr; }
-    uint8_t* GetData() const { return mapping.Data(); }
+    uint8_t* GetData() const { return mapping.Data() + start; }
     uint32_t GetSize() const { return size; }
     uint32_t GetPosition() const { return position; }
     // To an offset that is not beyond the size; else nothing.
@@ -46,6 +47,7 @@ class MemoryMappedFile {
 
     platform::FileMapping mapping;
     File file;
+    uint32_t start = 0;  // what lies before it in the mapping does not count
     uint32_t size = 0;
     uint32_t position = 0;
     bool writable = false;

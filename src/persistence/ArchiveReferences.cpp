@@ -13,11 +13,8 @@ static constexpr int32_t cloneRootReference = -4;
 static constexpr std::string_view startMarker = "OBST";
 static constexpr std::string_view endMarker = "OBEN";
 
-// Each object is written and read inside the one that first refers to it.
-static void CheckDepth() {
-    constexpr size_t enoughForOneObject = 256 * 1024;
-    if (platform::GetStackLeft() < enoughForOneObject)
-        throw QuillarksArchive::Exception("KXA0023: objects nested too deeply");
+void QuillarksArchive::CheckDepth() const {
+    if (platform::GetStackLeft() < stackReserve) throw Exception("KXA0023: objects nested too deeply");
 }
 
 void QuillarksArchive::WriteObject(const PersistentObject* object) {
@@ -52,56 +49,69 @@ void QuillarksArchive::WriteNewObject(const PersistentObject& original) {
     WriteString(endMarker);
 }
 
-void QuillarksArchive::ReadReference(bool forOwner, void* variable, SetVariable setVariable) {
+bool QuillarksArchive::ReadReference(bool forOwner, void* variable, SetVariable setVariable) {
     const auto number = Get<int32_t>();
-    if (number == nullReference) return;
+    if (number == nullReference) return true;
     if (number == livingReference || number == cloneRootReference) {
         // Such references are read back in the call that wrote them. In any other archive they are made up.
         const bool isLiving = number == livingReference;
         if (forOwner || (isLiving ? cloneMode != CloneWithOthers : !cloneRootRead))
             throw Exception("KXA0019: reference to a living agent in a stored archive");
-        return setVariable(variable, isLiving ? reinterpret_cast<PersistentObject*>(Get<uint64_t>()) : cloneRootRead);
+        setVariable(variable, isLiving ? reinterpret_cast<PersistentObject*>(Get<uint64_t>()) : cloneRootRead);
+        return true;
     }
-    if (number < 0 || size_t(number) >= objectsRead.size()) return ReadNewObject(forOwner, variable, setVariable);
+    if (number < 0 || size_t(number) >= objectsRead.size()) {
+        const size_t newNumber = objectsRead.size();
+        ReadNewObject(forOwner, variable, setVariable);
+        return objectsRead[newNumber].hasOwner;
+    }
     KnownObject& known = objectsRead[number];
-    if (forOwner && std::exchange(known.hasOwner, true))
-        throw Exception(std::string("KXA0020: object with two owners (class '") + known.object->GetClassName() + "')");
+    if (forOwner && std::exchange(known.hasOwner, true)) ThrowSecondOwner(*known.object);
     setVariable(variable, known.object);
+    return known.hasOwner;
 }
 
+// Runs once inside itself for each object of a chain: whatever needs room on the stack stands in the functions beside
+// it.
 void QuillarksArchive::ReadNewObject(bool forOwner, void* variable, SetVariable setVariable) {
     CheckDepth();
-    std::unique_ptr<PersistentObject> created = CreateObject();
-    setVariable(variable, created.get());
-    PersistentObject* const object = created.release();
-    if (cloneMode != CloneOff && !cloneRootRead && object->IsAgent()) cloneRootRead = object;
-    // Known before its data are read, so that the references to it inside them find it.
-    objectsRead.push_back({object, forOwner});
-
-    std::string marker;
-    ReadString(marker);
-    if (marker != startMarker) throw Exception("KXA0007: object start marker mismatch");
-    object->Read(*this);
-    ReadString(marker);
-    if (marker != endMarker)
-        throw Exception(std::string("KXA0008: object end marker mismatch (class '") + object->GetClassName() +
-                        "', got '" + marker + "')");
+    PersistentObject& object = StartObject(forOwner, variable, setVariable);
+    object.Read(*this);
+    CheckEndMarker(object);
 }
 
-std::unique_ptr<PersistentObject> QuillarksArchive::CreateObject() {
+PersistentObject& QuillarksArchive::StartObject(bool forOwner, void* variable, SetVariable setVariable) {
     const auto number = Get<int32_t>();
     const bool isKnown = number >= 0 && size_t(number) < classNames.size();
     if (!isKnown) ReadString(classNames.emplace_back());
     std::string_view name = isKnown ? classNames[number] : classNames.back();
     if (version <= 13 && name == "Creature") name = "SkeletalCreature";
-    std::unique_ptr<PersistentObject> object = PersistentObjectFactory::Create(name);
+    std::unique_ptr<PersistentObject> created = PersistentObjectFactory::Create(name);
     // Nothing tells how long its data are.
-    if (!object) throw Exception("KXA0021: unknown class '" + std::string(name) + "'");
+    if (!created) throw Exception("KXA0021: unknown class '" + std::string(name) + "'");
+
+    setVariable(variable, created.get());
+    PersistentObject& object = *created.release();
+    if (cloneMode != CloneOff && !cloneRootRead && object.IsAgent()) cloneRootRead = &object;
+    // Known before its data are read, so that the references to it inside them find it.
+    objectsRead.push_back({&object, forOwner});
+    if (Get<std::string>() != startMarker) throw Exception("KXA0007: object start marker mismatch");
     return object;
+}
+
+void QuillarksArchive::CheckEndMarker(const PersistentObject& object) {
+    const auto marker = Get<std::string>();
+    if (marker == endMarker) return;
+    throw Exception(std::string("KXA0008: object end marker mismatch (class '") + object.GetClassName() + "', got '" +
+                    marker + "')");
 }
 
 void QuillarksArchive::ThrowWrongClass(const PersistentObject& object) {
     throw Exception(std::string("KXA0022: object of class '") + object.GetClassName() + "' in the place of another");
+}
+
+void QuillarksArchive::ThrowSecondOwner(const PersistentObject& object) {
+    throw Exception(std::string("KXA0020: object with two owners (class '") + object.GetClassName() + "')");
 }
 
 void QuillarksArchive::WriteFloatRefTarget(const float& value) {

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <map>
+#include <string>
 
 namespace {
 
@@ -20,10 +21,4 @@ void PersistentObjectFactory::Register(const char* className, CreatorFunction cr
 std::unique_ptr<PersistentObject> PersistentObjectFactory::Create(std::string_view className) {
     const auto found = Creators().find(className);
     return found == Creators().end() ? nullptr : found->second();
-}
-
-std::vector<std::string> PersistentObjectFactory::GetClassNames() {
-    std::vector<std::string> names;
-    for (const auto& [name, creator] : Creators()) names.push_back(name);
-    return names;
 }

@@ -1,9 +1,7 @@
 #pragma once
 
 #include <memory>
-#include <string>
 #include <string_view>
-#include <vector>
 
 #include "persistence/PersistentObject.h"
 
@@ -16,7 +14,6 @@ class PersistentObjectFactory {
     static void Register(const char* className, CreatorFunction creator);
     // Null for a name that is not registered.
     static std::unique_ptr<PersistentObject> Create(std::string_view className);
-    static std::vector<std::string> GetClassNames();
 };
 
 // At namespace scope beside the class: static const RegisterPersistent<Classifier> registration("Classifier");

@@ -5,6 +5,7 @@
 #include <ostream>
 
 #include "common/ErrorReport.h"
+#include "platform/Threads.h"
 
 namespace {
 
@@ -12,6 +13,10 @@ constexpr std::string_view header =
     "Quillarks Evolution Engine - Archived information file. zLib 1.13 compressed.\x1A\x04";
 constexpr int windowBits = 15;
 constexpr int memoryLevel = 8;
+
+// Each object is written, and read, inside the one that first refers to it. A writer keeps half of the stack free,
+// because reading may take more of it: what was written must be readable.
+constexpr size_t enoughForOneObject = 256 * 1024;
 
 int32_t compressionLevel = 6;
 
@@ -26,7 +31,8 @@ void QuillarksArchive::SetCompressionLevel(int32_t level) {
 QuillarksArchive::QuillarksArchive(bool storing)
     : compressed(std::make_unique_for_overwrite<uint8_t[]>(BufferSize)),
       plain(std::make_unique_for_overwrite<uint8_t[]>(BufferSize)),
-      storing(storing) {
+      storing(storing),
+      stackReserve(storing ? platform::GetStackLeft() / 2 : enoughForOneObject) {
     if (storing) {
         if (deflateInit2(&zlib, compressionLevel, Z_DEFLATED, windowBits, memoryLevel, Z_DEFAULT_STRATEGY) != Z_OK)
             throw Exception("KXA0003: zlib failed to initialise");

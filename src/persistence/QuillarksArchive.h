@@ -192,12 +192,13 @@ class QuillarksArchive {
         return object;
     }
     // Throws when the archive holds an object of another class. The variable points at a new object already while its
-    // data are read.
+    // data are read. Gives false when nobody has read the object as its owner so far.
     template <typename T>
-    void ReadObject(T*& object) {
+    bool ReadObject(T*& object) {
         object = nullptr;
-        ReadReference(false, &object,
-                      [](void* variable, PersistentObject* any) { *static_cast<T**>(variable) = CastObject<T>(*any); });
+        return ReadReference(false, &object, [](void* variable, PersistentObject* any) {
+            *static_cast<T**>(variable) = CastObject<T>(*any);
+        });
     }
     // For the owner of the object. Throws when the archive gives one object to two owners.
     template <typename T>
@@ -270,10 +271,13 @@ class QuillarksArchive {
         bool hasOwner;
     };
     using SetVariable = void (*)(void* variable, PersistentObject* object);
-    void ReadReference(bool forOwner, void* variable, SetVariable setVariable);
+    // True when the object has an owner, or there is none.
+    bool ReadReference(bool forOwner, void* variable, SetVariable setVariable);
     void ReadNewObject(bool forOwner, void* variable, SetVariable setVariable);
-    std::unique_ptr<PersistentObject> CreateObject();
+    PersistentObject& StartObject(bool forOwner, void* variable, SetVariable setVariable);
+    void CheckEndMarker(const PersistentObject& object);
     void WriteNewObject(const PersistentObject& object);
+    void CheckDepth() const;
 
     template <typename T>
     static T* CastObject(PersistentObject& object) {
@@ -282,6 +286,7 @@ class QuillarksArchive {
         return wanted;
     }
     [[noreturn]] static void ThrowWrongClass(const PersistentObject& object);
+    [[noreturn]] static void ThrowSecondOwner(const PersistentObject& object);
 
     z_stream zlib{};
     std::unique_ptr<uint8_t[]> compressed;
@@ -290,6 +295,7 @@ class QuillarksArchive {
     const uint8_t* cursor = nullptr;     // reader: the next byte to hand out
     const uint8_t* available = nullptr;  // reader: the end of what can be handed out
     const bool storing;
+    const size_t stackReserve;
     bool closed = false;
     bool streamEnded = false;
     int32_t version = 0;

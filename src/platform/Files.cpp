@@ -119,6 +119,7 @@ class UnfinishedFile {
                    std::to_string(count++);
             descriptor = Repeat([&] { return open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666); });
         } while (descriptor < 0 && errno == EEXIST);
+        if (descriptor < 0) path.clear();
     }
     ~UnfinishedFile() {
         const KeepErrno keep;

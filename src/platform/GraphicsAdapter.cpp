@@ -27,12 +27,13 @@ uint64_t ReadNumber(const fs::path& path) {
 
 }  // namespace
 
-AdapterMemoryInfo DescribeGraphicsAdapter(const std::string& driver, const std::string& device) {
+AdapterMemoryInfo DescribeGraphicsAdapter(const std::string& driver, const std::string& device,
+                                          const std::string& cardDirectory) {
     AdapterMemoryInfo info;
     if (IsSoftware(driver, device)) return info;
     int cards = 0;
     std::error_code error;
-    for (fs::directory_iterator entry("/sys/class/drm", error), end; !error && entry != end; entry.increment(error)) {
+    for (fs::directory_iterator entry(cardDirectory, error), end; !error && entry != end; entry.increment(error)) {
         // "card0", but not its outputs, such as "card0-DP-1".
         const std::string name = entry->path().filename();
         if (!name.starts_with("card") || name.find_first_not_of("0123456789", 4) != std::string::npos) continue;

@@ -14,7 +14,9 @@ struct AdapterMemoryInfo {
     bool unifiedMemory = false;
 };
 
-// The display engines size their texture caches from this. Driver and device are the names that SDL gives.
-AdapterMemoryInfo DescribeGraphicsAdapter(const std::string& driver, const std::string& device);
+// The display engines size their texture caches from this. Driver and device are the names that SDL gives; the system
+// lists its graphics cards in the directory.
+AdapterMemoryInfo DescribeGraphicsAdapter(const std::string& driver, const std::string& device,
+                                          const std::string& cardDirectory = "/sys/class/drm");
 
 }  // namespace platform

@@ -5,9 +5,11 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <cstdint>
 
 #include "platform/Files.h"
+#include "platform/SystemInfo.h"
 #include "platform/Threads.h"
 
 namespace platform {
@@ -72,8 +74,13 @@ bool MidiDevice::Open(const std::string& path, std::string& detail) {
         detail = "No instruments for MIDI music are installed.";
         return false;
     }
+    auto bytes = ReadWholeFile(path);
+    if (!bytes) {
+        detail = GetErrorText(errno);
+        return false;
+    }
     auto opened = std::make_unique<Song>();
-    opened->notes = WildMidi_Open(ResolvePath(path).c_str());
+    opened->notes = WildMidi_OpenBuffer(reinterpret_cast<uint8_t*>(bytes->data()), uint32_t(bytes->size()));
     if (!opened->notes) {
         const char* const reason = WildMidi_GetError();
         detail = reason ? reason : "This is no MIDI file.";

@@ -19,10 +19,16 @@
 
 namespace platform {
 
+namespace {
+
+// Of the thread that runs: the mark by which its object is known.
+thread_local const void* ownMark = nullptr;
+
+}  // namespace
+
 struct Thread::State {
     std::mutex joining;
     std::thread thread;
-    std::thread::id id;
     // Shared with the thread, which must not own the object that it runs in.
     std::shared_ptr<std::atomic<bool>> ended = std::make_shared<std::atomic<bool>>(false);
 
@@ -32,26 +38,28 @@ struct Thread::State {
 };
 
 bool Thread::Start(std::function<void()> body) {
-    auto started = std::make_shared<State>();
+    // Complete before the thread runs, which may ask for its own object at once.
+    state = std::make_shared<State>();
+    const std::lock_guard lock(state->joining);
     try {
-        started->thread = std::thread([body = std::move(body), ended = started->ended]() mutable {
+        state->thread = std::thread([body = std::move(body), ended = state->ended]() mutable {
+            ownMark = ended.get();
             PrepareThreadForCrashReport();
             body();
             body = nullptr;
             *ended = true;
         });
     } catch (const std::system_error&) {
+        *state->ended = true;
         return false;
     }
-    started->id = started->thread.get_id();
-    state = std::move(started);
     return true;
 }
 
 void Thread::Join() {
     const auto joined = state;
     if (!joined) return;
-    if (joined->id == std::this_thread::get_id())
+    if (ownMark == joined->ended.get())
         throw std::system_error(std::make_error_code(std::errc::resource_deadlock_would_occur));
     const std::lock_guard lock(joined->joining);
     if (joined->thread.joinable()) joined->thread.join();

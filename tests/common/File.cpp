@@ -125,9 +125,9 @@ TEST_F(FileTest, AMappedFileIsWrittenInPlace) {
     EXPECT_EQ(number, 7u);
 
     MemoryMappedFile other;
-    other.OpenSecondView(file, 8);
+    other.OpenSecondView(file, 8, 4);
     EXPECT_TRUE(other.IsMappedExternally());
-    other.Seek(4);
+    EXPECT_EQ(other.GetSize(), 4u);
     EXPECT_TRUE(other.Write("ABCD", 4));
     EXPECT_EQ(file.GetData()[4], 'A');
 

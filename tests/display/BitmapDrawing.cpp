@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "display/engine/LineWalk.h"
+#include "display/engine/Lines.h"
 #include "display/images/CompressedBitmap.h"
 
 namespace {
@@ -96,7 +96,7 @@ TEST(BitmapDrawing, CopiesNothingThatDoesNotFit) {
 // The image as a text: # where the line went.
 std::string DrawLineAsText(Size size, Point from, Point to) {
     const auto bitmap = MakeNarrow(size);
-    DrawLineOntoBitmap(*bitmap, from, to, 255, 0, 0);
+    DrawLineOntoBitmap(*bitmap, from, to, {.red = 255});
     std::string text;
     for (size_t i = 0; i < bitmap->GetPixelCount(); ++i) {
         if (i > 0 && i % size_t(size.width) == 0) text += '/';
@@ -122,10 +122,28 @@ TEST(BitmapDrawing, DrawsLinesWithBothEndsAndOnlyInside) {
     }
 }
 
+TEST(LineStyle, RepeatsItsDashes) {
+    const struct {
+        LineStyle style;
+        const char* pattern;
+    } cases[] = {
+        {{.dashLength = 2, .gapLength = 1}, "##.##.##"},
+        {{.dashLength = 3, .gapLength = 2, .phase = 4}, ".###..##"},
+        {{.dashLength = 1, .gapLength = 2, .phase = -1}, ".#..#..#"},
+        {{.dashLength = 0, .gapLength = 1}, "........"},
+    };
+    for (const auto& [style, pattern] : cases) {
+        std::string drawn;
+        for (int32_t i = 0; i < 8; ++i) drawn += style.IsInDash(i) ? '#' : '.';
+        EXPECT_EQ(drawn, pattern);
+    }
+    EXPECT_FALSE(LineStyle().IsDashed());
+}
+
 TEST(BitmapDrawing, GivesBlackLinesTheirColour) {
     const auto narrow = MakeNarrow({1, 1});
     const auto wide = MakeWide({1, 1});
-    for (Bitmap* const bitmap : {narrow.get(), wide.get()}) DrawLineOntoBitmap(*bitmap, {0, 0}, {0, 0}, 0, 0, 0);
+    for (Bitmap* const bitmap : {narrow.get(), wide.get()}) DrawLineOntoBitmap(*bitmap, {0, 0}, {0, 0}, {});
     EXPECT_EQ(narrow->GetPixels()[0], 0xC7FF);
     EXPECT_EQ(wide->GetPixels32()[0], 0xFFFFFFC0);
 }
@@ -134,8 +152,8 @@ TEST(BitmapDrawing, LeavesAnImageUnchangedThatTheLineMisses) {
     const auto bitmap = MakeNarrow({5, 3});
     Bitmap empty;
     const int32_t changes = bitmap->GetChangeCount();
-    DrawLineOntoBitmap(*bitmap, {10, 10}, {20, 10}, 1, 2, 3);
-    DrawLineOntoBitmap(empty, {-1, 0}, {1, 0}, 1, 2, 3);
+    DrawLineOntoBitmap(*bitmap, {10, 10}, {20, 10}, {.red = 9});
+    DrawLineOntoBitmap(empty, {-1, 0}, {1, 0}, {.red = 9});
     EXPECT_EQ(bitmap->GetChangeCount(), changes);
     EXPECT_EQ(empty.GetChangeCount(), 0);
 }

@@ -67,7 +67,9 @@ TEST_F(ArchiveReferences, RebuildAGraphWithCycles) {
     archive.ReadObject(copy);
     ASSERT_TRUE(copy && copy->child);
     TestNode& child = *copy->child;
-    EXPECT_EQ(archive.ReadObject(), &child);
+    TestNode* again;
+    EXPECT_TRUE(archive.ReadObject(again)) << "it has its owner";
+    EXPECT_EQ(again, &child);
     EXPECT_EQ(copy->name, "root");
     EXPECT_EQ(copy->next, copy.get());
     EXPECT_EQ(child.next, copy.get());

@@ -1,6 +1,7 @@
 #include "platform/TextEncoding.h"
 
 #include <gtest/gtest.h>
+#include <SDL3/SDL.h>
 
 using namespace platform;
 
@@ -26,4 +27,14 @@ TEST(TextEncoding, KnowsUtf8) {
     for (const char* bad :
          {"\xE9", "\xC3", "\xC0\x80", "\xE0\x80\x80", "\xED\xA0\x80", "\xF4\x90\x80\x80", "\x80", "\xFF"})
         EXPECT_FALSE(IsUtf8(bad)) << bad;
+}
+
+TEST(TextEncoding, ClipboardHoldsUtf8) {
+    ASSERT_TRUE(SDL_Init(SDL_INIT_VIDEO));
+    SetClipboardText("caf\xE9 \x80");
+    char* const text = SDL_GetClipboardText();
+    EXPECT_STREQ(text, "caf\xC3\xA9 \xE2\x82\xAC");
+    SDL_free(text);
+    EXPECT_EQ(GetClipboardText(), "caf\xE9 \x80");
+    SDL_Quit();
 }

@@ -1,3 +1,7 @@
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
 #include "tests/world/MapTest.h"
 
 static constexpr int32_t smell = 6;
@@ -92,4 +96,29 @@ TEST_F(NavigableEmission, FloodingReachesRoomsAboveAndBelow) {
 
     for (const auto& [room, property] : {std::pair(-1, smell), {99, smell}, {0, 256}, {0, -1}})
         map.EmitNavigableProperty(room, property, 1);  // nothing to reach
+}
+
+// What goes to the debug output is decided when the process starts, so another one has to write it.
+TEST_F(NavigableEmission, ComparisonIsReportedWhenTheMapGoes) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    setenv("OZM_DEBUG_OUTPUT", "1", 1);
+    const auto compare = [&] {
+        Map::GetEmissionSettings() = {.classic = false, .compare = true};
+        AddChain(3, 300);
+        map.EmitNavigableProperty(0, smell, 1);
+        ASSERT_TRUE(map.SetLinkStrength(0, 2, 100));
+        map.EmitNavigableProperty(0, smell, 1);
+        map.Clear();
+        std::_Exit(0);
+    };
+    using testing::HasSubstr;
+    EXPECT_EXIT(
+        compare(), testing::ExitedWithCode(0),
+        testing::AllOf(HasSubstr("CA DIVERGENCE: Room 0, CA 6 (protein): Original="),
+                       HasSubstr("RECURSIVE_VISITED Implementation:\n  Total Calls:                 2\n"),
+                       HasSubstr("  Total Rooms:                 6\n  Avg Rooms/Call:           3.00\n"),
+                       HasSubstr("  Rooms Reduction:          +0.0% (3.0 -> 3.0 rooms/call)\n"),
+                       HasSubstr("  Calls with Divergence:       1 /       2 ( 50.0%)\n"),
+                       HasSubstr("ASSESSMENT: CA value divergence is significant (>15%) - review before using\n")));
+    unsetenv("OZM_DEBUG_OUTPUT");
 }

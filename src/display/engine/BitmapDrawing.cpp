@@ -4,7 +4,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "display/engine/LineWalk.h"
+#include "display/engine/Lines.h"
 #include "display/images/CompressedBitmap.h"
 
 namespace {
@@ -83,14 +83,13 @@ void DrawBitmapOntoBitmap(Bitmap& destination, Point position, Bitmap& source, u
     }
 }
 
-void DrawLineOntoBitmap(Bitmap& bitmap, Point from, Point to, uint8_t red, uint8_t green, uint8_t blue) {
+void DrawLineOntoBitmap(Bitmap& bitmap, Point from, Point to, const LineStyle& style) {
     const int32_t width = bitmap.GetWidth();
-    const LineColour colour(red, green, blue);
     if (!ClipLine({0, 0, width, bitmap.GetHeight()}, from, to)) return;
-    if (uint32_t* const wide = bitmap.Is32Bit() ? bitmap.GetPixels32() : nullptr) {
-        DrawLine(wide, width, from, to, MakePixel(colour.red, colour.green, colour.blue));
+    if (uint32_t* const wide = bitmap.GetPixels32()) {
+        DrawLine(wide, width, from, to, style.GetPixel());
     } else if (uint16_t* const narrow = bitmap.GetPixels()) {
-        DrawLine(narrow, width, from, to, Pack565(colour.red, colour.green, colour.blue));
+        DrawLine(narrow, width, from, to, Pack565(style.GetPixel()));
     } else {
         return;
     }

@@ -5,6 +5,7 @@
 #include "common/Geometry.h"
 
 class Bitmap;
+struct LineStyle;
 
 // Texts, graphs and interface pictures are put together in bitmaps, without the display engine's device.
 
@@ -13,4 +14,5 @@ class Bitmap;
 void DrawBitmapOntoBitmap(Bitmap& destination, Point position, Bitmap& source, uint16_t clearColour = 0,
                           uint16_t setColour = 0);
 
-void DrawLineOntoBitmap(Bitmap& bitmap, Point from, Point to, uint8_t red, uint8_t green, uint8_t blue);
+// A solid line, whatever the style says of dashes.
+void DrawLineOntoBitmap(Bitmap& bitmap, Point from, Point to, const LineStyle& style);

@@ -80,7 +80,10 @@ void DisplayEngine::RenderView(SceneView& view, bool offscreenOnly, RenderTarget
         windowView = &view;
     }
     progress.ReleaseImages();
+    // A view may show other views.
+    const RenderTarget* const outerTarget = std::exchange(currentTarget, target);
     DrawView(view, offscreenOnly, target);
+    currentTarget = outerTarget;
     if (!offscreenOnly) PresentFrame(target ? nullptr : &view);
     if (!target) EvictIdleTextures();
 }
@@ -132,10 +135,6 @@ void DisplayEngine::CheckVSyncPacing(bool presented, uint64_t frameTime, uint64_
               << std::endl;
 }
 
-void DisplayEngine::ReleaseBitmapTexture(BitmapTexture*& texture) {
-    delete std::exchange(texture, nullptr);
-}
-
 bool DisplayEngine::ReadRenderTarget16(RenderTarget& target, std::vector<uint16_t>& pixels, Size& size) {
     std::vector<uint32_t> wide;
     if (!ReadRenderTarget32(target, wide, size)) return false;
@@ -183,8 +182,9 @@ bool DisplayEngine::PlayWipeTransition() {
 
 bool DisplayEngine::PlayShrinkTransition(int32_t x, int32_t y) {
     TransitionSteps* const steps = GetUsableTransitionSteps();
+    if (!steps) return false;
     const Vector2 point = {float(x) / float(GetLogicalWidth()), float(y) / float(GetLogicalHeight())};
-    return steps && transitions.PlayShrink(*steps, GetTransitionTiming(), point);
+    return transitions.PlayShrink(*steps, GetTransitionTiming(), point);
 }
 
 bool DisplayEngine::PlayStripeTransition() {
@@ -192,7 +192,7 @@ bool DisplayEngine::PlayStripeTransition() {
     return steps && transitions.PlayStripes(*steps, GetTransitionTiming());
 }
 
-// Callers take another way when a transition did not play; this one has never told them that it did.
+// It ends with the image on the screen, and the new view still to be shown.
 bool DisplayEngine::PlayGalleryZoomTransition() {
     TransitionSteps* const steps = GetUsableTransitionSteps();
     if (steps) transitions.PlayZoom(*steps, GetTransitionTiming(), [this] { return ChooseTransitionImage(); });

@@ -23,6 +23,7 @@
 class Bitmap;
 class CompressedBitmap;
 class SceneView;
+struct LineStyle;
 struct SDL_Window;
 struct TintParameters;
 
@@ -59,8 +60,10 @@ class DisplayEngine {
     SDL_Window* GetWindow() const { return window; }
     // The title shows the zoom, among others.
     void UpdateWindowTitle();
-    int32_t GetSurfaceWidth() const { return layout.GetSurfaceSize().width; }
-    int32_t GetSurfaceHeight() const { return layout.GetSurfaceSize().height; }
+    // The surface is that of the window, or the render target that is being drawn into.
+    Size GetSurfaceSize() const { return currentTarget ? currentTarget->GetSize() : layout.GetSurfaceSize(); }
+    int32_t GetSurfaceWidth() const { return GetSurfaceSize().width; }
+    int32_t GetSurfaceHeight() const { return GetSurfaceSize().height; }
     Rect GetSurfaceRect() const { return {0, 0, GetSurfaceWidth(), GetSurfaceHeight()}; }
     int32_t GetLogicalWidth() const { return layout.GetLogicalSize().width; }
     int32_t GetLogicalHeight() const { return layout.GetLogicalSize().height; }
@@ -137,9 +140,7 @@ class DisplayEngine {
     void CountDrawnObject() { statistics.Count(FrameStatistics::DrawnObjects); }
 
     // --- Drawing into what is being rendered. A position is that of the top left corner.
-    // Dashes of so many pixels and gaps of so many, beginning at the phase.
-    virtual void DrawLine(Point /*from*/, Point /*to*/, uint8_t /*red*/, uint8_t /*green*/, uint8_t /*blue*/,
-                          uint8_t /*dashOn*/ = 0, uint8_t /*dashOff*/ = 0, int32_t /*phase*/ = 0) {}
+    virtual void DrawLine(Point /*from*/, Point /*to*/, const LineStyle&) {}
     // Just the image.
     virtual void DrawBitmap(Point /*position*/, Bitmap&) {}
     // For an image that lies wholly inside the surface.
@@ -209,8 +210,7 @@ class DisplayEngine {
     // --- Images and render targets
     // The layout of 16-bit pixels.
     PixelFormat GetPixelFormat() const { return PixelFormat::Rgb565; }
-    // An image gives back a texture of its own, or a chain of them.
-    void ReleaseBitmapTexture(BitmapTexture*& texture);
+    // Textures of images that have long not been drawn.
     virtual void EvictIdleTextures() {}
     // Null without a device, or unless both sizes are positive.
     virtual std::unique_ptr<RenderTarget> CreateRenderTarget(int32_t /*width*/, int32_t /*height*/) { return nullptr; }
@@ -223,7 +223,7 @@ class DisplayEngine {
     bool ReadRenderTarget16(RenderTarget& target, std::vector<uint16_t>& pixels, Size& size);
 
     // --- Transitions, from the picture of the world that BeginTransition keeps to that of the last frame. They return
-    // when they are over.
+    // when they are over: true when the new view is on the screen.
     void BeginTransition();
     void EndTransition();
     bool PlayHorizontalCurtainTransition();
@@ -320,6 +320,7 @@ class DisplayEngine {
     platform::AdapterMemoryInfo videoMemory;
     bool drawingEnabled = false;
     SceneView* windowView = nullptr;  // the last one drawn for the window
+    const RenderTarget* currentTarget = nullptr;
     Transitions transitions;
     std::string transitionGallery;
     std::vector<std::shared_ptr<Bitmap>> transitionImages;

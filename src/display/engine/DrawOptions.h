@@ -1,20 +1,23 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+
+#include "common/Geometry.h"
 
 // How a sprite is placed and drawn. A flag switches on the values that stand with it.
 struct DrawOptions {
     bool mirror = false;  // left to right
     bool flip = false;    // upside down
 
-    // The drawn size: an explicit one goes before a factor. Values that are not positive leave the image's own size.
+    // An explicit size goes before a factor. Values that are not positive leave the image its own size.
     bool sized = false;
     int32_t targetWidth = 0;
     int32_t targetHeight = 0;
     bool scaled = false;
     float scale = 1;
 
-    // In degrees, clockwise, about the centre or about a point of the image.
+    // In degrees, clockwise; about the centre, or about a point of the image.
     uint16_t rotation = 0;
     bool pivoted = false;
     float pivotX = 0;
@@ -30,10 +33,30 @@ struct DrawOptions {
     int32_t shadowOffsetX = 0;
     int32_t shadowOffsetY = 0;
 
-    // A line around the image's shape, 1 to 16 pixels thick.
+    // A line around the image's shape, from 1 to 16 pixels thick.
     bool outlined = false;
     int32_t outlineRadius = 1;
     uint8_t outlineRed = 0;
     uint8_t outlineGreen = 0;
     uint8_t outlineBlue = 0;
+
+    int32_t GetAngle() const { return rotation % 360; }
+    // As large as the image is drawn, before it is turned.
+    Vector2 GetDrawnSize(Size image) const;
+    // The size of the box around the turned image.
+    Vector2 GetTurnedSize(Size image) const;
+    // How far turning about the pivot moves the image's centre.
+    Vector2 GetPivotShift(Size image) const;
+    int32_t GetOutlineRadius() const;
 };
+
+// Alpha for a transparency.
+uint8_t GetOpacity(int32_t transparency);
+
+// Where the image goes: it is scaled into the area and turned about the area's centre. Nothing for a size that cannot
+// be drawn. The turned image fills a box whose top left corner is the position.
+std::optional<FloatRect> PlaceSprite(Point position, Size image, const DrawOptions& options);
+
+// An outline can be stamped, once for each neighbour within its radius, or grown in two passes over pictures of their
+// own. Gives how many pixels growing saves, if any: it is worth the trouble from about the size of the screen on.
+float GetOutlineSaving(Size image, const DrawOptions& options);

@@ -1,7 +1,5 @@
 #include "display/engine/PixelConversion.h"
 
-#include <algorithm>
-
 #include "display/engine/DisplaySettings.h"
 #include "display/images/Bitmap.h"
 #include "display/images/TintManager.h"
@@ -12,8 +10,9 @@ const uint32_t* PixelConversion::Convert(Bitmap& image, const DisplaySettings& s
     if (image.Is32Bit() && !tint) return image.GetPixels32();
 
     pixels.assign(image.GetPixelCount(), 0);
+    if (image.Is32Bit()) return image.ExportRgba(pixels.data(), tint) ? pixels.data() : nullptr;
     if (!image.ExportRgba(pixels.data(), nullptr)) return nullptr;
-    if (!image.Is32Bit()) ApplyFilters(image, settings);
+    ApplyFilters(image, settings);
     if (tint) tint->TintPixels(pixels.data(), pixels.size());
     return pixels.data();
 }

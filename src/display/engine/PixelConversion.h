@@ -14,9 +14,8 @@ struct TintParameters;
 // that an image that changes on every frame allocates nothing.
 class PixelConversion {
   public:
-    // The filters of the settings are for 16-bit images; none of them, and no tint, touches an image that does not ask
-    // for it. Gives width x height pixels that are good until the next call or the next change of the image; null when
-    // the image has none.
+    // Gives width x height pixels, good until the next call or the next change of the image; null when it has none. The
+    // filters that the settings ask for are made for images of 16 bits.
     const uint32_t* Convert(Bitmap& image, const DisplaySettings& settings, const TintParameters* tint = nullptr);
 
   private:

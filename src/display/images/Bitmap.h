@@ -7,9 +7,9 @@
 #include <string>
 
 #include "common/Geometry.h"
+#include "display/engine/RenderTarget.h"
 #include "display/images/PixelFormats.h"
 
-class BitmapTexture;
 class File;
 class MemoryMappedFile;
 class QuillarksArchive;
@@ -22,16 +22,16 @@ struct TintParameters;
 // All of it belongs to the main thread, but for GetPixels32: a gallery decodes its images ahead of use in a thread.
 class Bitmap {
   public:
-    // What the display engine keeps with an image. The image hands the textures back when it goes.
+    // What the display engine keeps with an image.
     struct EngineData {
-        BitmapTexture* texture = nullptr;
-        BitmapTexture* tintedTextures = nullptr;  // the first of a chain
+        std::unique_ptr<BitmapTexture> texture;
+        std::unique_ptr<BitmapTexture> tintedTextures;  // the first of a chain
         // Whether the dither filter converts the image: -1 until it has decided, and again after each change.
         int32_t ditherResult = -1;
     };
 
     Bitmap() = default;
-    virtual ~Bitmap();
+    virtual ~Bitmap() = default;
     Bitmap(const Bitmap&) = delete;
     Bitmap& operator=(const Bitmap&) = delete;
 
@@ -113,6 +113,7 @@ class Bitmap {
     std::unique_ptr<uint16_t[]> ownedPixels;  // what pixels points to, unless that lies elsewhere
 
   private:
+    bool CanBePicture() const;
     void Replace(std::unique_ptr<uint16_t[]> newPixels, std::unique_ptr<uint32_t[]> newPixels32,
                  std::span<const uint8_t> png);
 

@@ -40,10 +40,24 @@ class HeldAgent {
 // TARG and OWNR. These throw an InvalidAgentHandle when there is no such agent.
 HeldAgent<Agent> GetTarget(ZELKMachine& machine);
 HeldAgent<Agent> GetOwner(ZELKMachine& machine);
-// TARG as one of its kind.
-HeldAgent<CompoundAgent> GetTargetCompound(ZELKMachine& machine);
-HeldAgent<Vehicle> GetTargetVehicle(ZELKMachine& machine);
-HeldAgent<Creature> GetTargetCreature(ZELKMachine& machine);
+// TARG as one of its kind. The header of the class must be included, here and wherever a kind is asked for.
+template <typename T = CompoundAgent>
+HeldAgent<T> GetTargetCompound(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    if (!target.GetHandle().IsCompoundAgent()) ThrowRunError(RunError::NotCompound);
+    return {target.GetHandle(), target.GetHandle().template AsCompoundAgent<T>()};
+}
+template <typename T = Vehicle>
+HeldAgent<T> GetTargetVehicle(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    if (!target.GetHandle().IsVehicle()) ThrowRunError(RunError::NotAVehicle);
+    return {target.GetHandle(), target.GetHandle().template AsVehicle<T>()};
+}
+template <typename T = Creature>
+HeldAgent<T> GetTargetCreature(ZELKMachine& machine) {
+    T& creature = machine.GetCreatureTarg<T>();
+    return {machine.targ, creature};
+}
 // An agent operand that must not be null.
 HeldAgent<Agent> FetchLiveAgent(ZELKMachine& machine);
 

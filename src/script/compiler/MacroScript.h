@@ -8,6 +8,7 @@
 #include "persistence/PersistentObject.h"
 #include "script/compiler/ByteCode.h"
 #include "script/compiler/DebugInfo.h"
+#include "script/compiler/StatementMap.h"
 
 // One compiled script. Only the compiler makes them. A stored one is compiled again from its source, so that it runs
 // with the numbers that words have now.
@@ -16,7 +17,9 @@ class MacroScript : public PersistentObject {
     MacroScript() = default;
     MacroScript(std::vector<uint8_t> code, std::unique_ptr<DebugInfo> debugInfo,
                 std::vector<ShortCircuit> shortCircuits)
-        : code(std::move(code)), debugInfo(std::move(debugInfo)), shortCircuits(std::move(shortCircuits)) {}
+        : code(std::move(code)), debugInfo(std::move(debugInfo)), shortCircuits(std::move(shortCircuits)) {
+        if (this->debugInfo) statements = StatementMap(this->code, this->debugInfo->positions);
+    }
 
     const char* GetClassName() const override { return "MacroScript"; }
     bool Write(QuillarksArchive& archive) const override;
@@ -29,6 +32,7 @@ class MacroScript : public PersistentObject {
     void SetClassifier(const Classifier& newClassifier) { classifier = newClassifier; }
 
     const std::vector<uint8_t>& GetCode() const { return code; }
+    const StatementMap& GetStatements() const { return statements; }
     // Null only for an empty script.
     const DebugInfo* GetDebugInfo() const { return debugInfo.get(); }
     // In the order of the code.
@@ -36,13 +40,19 @@ class MacroScript : public PersistentObject {
 
     // While a machine runs it, a script is neither replaced nor removed.
     void AddUse() { ++useCount; }
-    void RemoveUse() { --useCount; }
+    void RemoveUse() {
+        if (--useCount == 0 && belongsToMachines) delete this;
+    }
     bool IsInUse() const { return useCount > 0; }
+    // For a script that nobody else owns: it goes with the last machine that runs it.
+    void BelongToMachines() { belongsToMachines = true; }
 
   private:
     Classifier classifier;
     std::vector<uint8_t> code;
     std::unique_ptr<DebugInfo> debugInfo;
     int32_t useCount = 0;
+    bool belongsToMachines = false;
     std::vector<ShortCircuit> shortCircuits;
+    StatementMap statements;
 };

@@ -12,24 +12,28 @@
 #include "agents/AgentHandle.h"
 #include "common/Numbers.h"
 #include "persistence/PersistentObject.h"
-#include "script/compiler/ByteCode.h"
+#include "script/compiler/MacroScript.h"
 #include "script/language/CommandDescription.h"
 #include "script/machine/RunErrors.h"
 #include "script/values/ZELKVar.h"
 
 class Camera;
 class Creature;
-class MacroScript;
 
 // A number as an operand gives it: an integer or a float.
 struct NumberOperand {
+    explicit NumberOperand(int32_t value) : integer(value) {}
+    explicit NumberOperand(float value) : isInteger(false), real(value) {}
+
     // To the nearest integer, halves to the even one.
     int32_t AsInteger() const { return isInteger ? integer : RoundToInteger(real); }
     float AsFloat() const { return isInteger ? float(integer) : real; }
 
     bool isInteger = true;
-    int32_t integer = 0;
-    float real = 0;
+    union {
+        int32_t integer;
+        float real;
+    };
 };
 
 // A variable that a command writes after it has read further operands. These may run scripts, and the scripts may free
@@ -62,13 +66,21 @@ class ZELKMachine : public PersistentObject {
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
 
+    // These may be called while a command of the machine's own script runs, which events of agents can lead to: that
+    // command reads no more operands then.
     void StartScript(MacroScript& newScript, const AgentHandle& owner, const ZELKVar& sender, const ZELKVar& first,
                      const ZELKVar& second);
     // Leaves the machine ready for the next script.
     void StopScript();
-    // Runs a number of steps, or to the end of the script. Throws what a step throws, as a run error; the machine stays
-    // as that step left it.
+    // Runs a number of steps, or to the end of the script. Throws what a step throws, as a run error. The script is not
+    // stopped by that: the next update goes on behind the command that has failed.
     void UpdateVM(int32_t quanta);
+    // For an owner that lets go of its machines while one of them may be running: that one goes when its command
+    // returns.
+    static void Discard(std::unique_ptr<ZELKMachine> machine);
+
+    // For a command that goes on after an event of the machine's owner: may its script be gone?
+    bool HasScriptEnded() const { return code == noCode.data(); }
 
     bool IsStopped() const { return runState == RunState::Stopped; }
     MacroScript* GetScript() const { return script; }
@@ -77,7 +89,12 @@ class ZELKMachine : public PersistentObject {
 
     // --- Operands ---
 
-    NumberOperand FetchNumber();
+    NumberOperand FetchNumber() {
+        // The usual operand: kept apart, so that it is compiled into the commands.
+        if (Peek<OperandTag>() != OperandTag::Integer) return FetchOtherNumber();
+        ip += int32_t(sizeof(OperandTag));
+        return NumberOperand(FetchRaw<int32_t>());
+    }
     int32_t FetchInteger() { return FetchNumber().AsInteger(); }
     float FetchFloat() { return FetchNumber().AsFloat(); }
     std::string FetchString();
@@ -85,8 +102,14 @@ class ZELKMachine : public PersistentObject {
     AgentHandle FetchAgent();
     ZELKVar FetchValue(int32_t deepestNesting = ZELKVar::DeepestList);
     // For a command that reads nothing after it.
-    ZELKVar& FetchVariable();
-    VariableOperand FetchVariableOperand();
+    ZELKVar& FetchVariable() { return *FetchVariableOperand().variable; }
+    VariableOperand FetchVariableOperand() {
+        // VA00 to VA99 have the numbers 0 to 99.
+        const auto number = Peek<uint16_t>();
+        if (number >= LocalVariableCount) return FetchOtherVariable();
+        ip += int32_t(sizeof number);
+        return {.variable = &localVariables[number]};
+    }
     // The variable, if it is still there.
     ZELKVar& Confirm(const VariableOperand& operand) const {
         const bool mayBeFreed = operand.isNamed || (operand.containerRoot && operand.containerRoot != operand.variable);
@@ -95,13 +118,31 @@ class ZELKMachine : public PersistentObject {
     }
     bool EvaluateCondition();
 
+    // --- Going elsewhere in the script ---
+
+    // The place behind what was read last.
+    int32_t GetPlace() const { return ip; }
+    // To a place that stands in the code.
+    void JumpTo(int32_t place) { ip = place; }
+    // To a place that was kept on a stack: a run error when no statement begins there, which happens to scripts that
+    // leave their loops by GOTO.
+    void ReturnTo(int32_t place) {
+        if (!script->GetStatements().Contains(place)) [[unlikely]]
+            ThrowBadOperand(RunError::NotComparable);
+        ip = place;
+    }
+
     // Items that stand in the code as they are: places to jump to, numbers of sub-commands, byte-strings.
     uint16_t FetchWord() { return FetchRaw<uint16_t>(); }
     int32_t FetchOffset() { return FetchRaw<int32_t>(); }
     const uint8_t* FetchBytes(int32_t& count);
 
-    // The creature in TARG; throws when there is none.
-    Creature& GetCreatureTarg();
+    // The creature in TARG; throws when there is none. The header of the class must be included.
+    template <typename T = Creature>
+    T& GetCreatureTarg() {
+        CheckCreatureTarg();
+        return targ.AsCreature<T>();
+    }
 
     // --- Waiting ---
 
@@ -111,9 +152,23 @@ class ZELKMachine : public PersistentObject {
     void Block();
     void Unblock() { runState = RunState::Running; }
 
-    // Throw when the stack is too high, or empty.
-    void PushInteger(int32_t value);
-    int32_t PopInteger();
+    // These throw when the stack is too high, or has too few numbers.
+    void PushInteger(int32_t value) {
+        if (integerStack.size() >= HighestStack) [[unlikely]]
+            ThrowStackError();
+        integerStack.push_back(value);
+    }
+    int32_t PopInteger() {
+        const int32_t value = GetTopInteger();
+        integerStack.pop_back();
+        return value;
+    }
+    // Depth 1 is the last number pushed.
+    int32_t& GetTopInteger(size_t depth = 1) {
+        if (integerStack.size() < depth) [[unlikely]]
+            ThrowStackError();
+        return integerStack.end()[-ptrdiff_t(depth)];
+    }
 
     // --- Streams and camera ---
 
@@ -146,7 +201,6 @@ class ZELKMachine : public PersistentObject {
 
     // --- The state of the run ---
 
-    int32_t ip = 0;  // offset into the code
     uint16_t currentOpcode = 0;
     uint16_t currentFunctionIndex = 0;  // of the function or variable whose function runs: VA00 to VA99 share theirs
 
@@ -188,33 +242,97 @@ class ZELKMachine : public PersistentObject {
     // The agent whose scripts a debugger goes through step by step, and whether it waits before a step now.
     static inline AgentHandle tackAgent;
     static inline bool tackPaused = false;
+    // Keeps window and tools alive for a moment meanwhile. The program above sets it.
+    static inline void (*servePause)() = nullptr;
+    // Does the evaluation of conditions end when the result is settled? 1 yes, 0 no, -1 as the dialect has it.
+    static int32_t shortCircuitMode;
 
   private:
+    class Update;
+
+    // An event that a command sets off may stop the command's own script, or start another one in its place. The
+    // command reads no more operands then: the next fetch throws ScriptEnded through it.
+    struct ScriptEnded {};
+    void CheckScriptEnded() const {
+        if (HasScriptEnded()) [[unlikely]]
+            throw ScriptEnded();
+    }
+    // For operands that are not what the command needs.
+    [[noreturn]] void ThrowBadOperand(RunError error) const;
+
     template <typename T>
-    T FetchRaw() {
+    T Peek() const {
         T value;
         std::memcpy(&value, code + ip, sizeof value);
+        return value;
+    }
+    template <typename T>
+    T FetchRaw() {
+        const T value = Peek<T>();
         ip += int32_t(sizeof value);
         return value;
     }
-    // Null, or beyond the table, for a word that nobody carries out: a run error, not a call.
+    NumberOperand FetchOtherNumber();
+    VariableOperand FetchOtherVariable();
+    // The function of a word that nobody carries out is null: a run error, not a call.
     template <typename F>
-    static F Find(const std::vector<F>& table, uint16_t number) {
+    F Find(const std::vector<F>& table, uint16_t number) const {
         if (number >= table.size() || !table[number]) [[unlikely]]
-            ThrowRunError(RunError::NotComparable);
+            ThrowBadOperand(RunError::NotComparable);
         return table[number];
     }
+    template <typename F>
+    auto CallFunction(const std::vector<F>& table) {
+        currentFunctionIndex = FetchWord();
+        auto result = Find(table, currentFunctionIndex)(*this);
+        CheckScriptEnded();
+        return result;
+    }
+    std::string CallStringFunction();
+    std::string FetchStringLiteral();
+    void CheckCreatureTarg();
+    ZELKVar FetchListLiteral(int32_t deepestNesting);
     ZELKVar& FetchVariableByIndex();
+    void ForgetVariableNotes() {
+        containerRoot = nullptr;
+        namedVariableAccess = false;
+        elementDepth = 0;
+    }
+
     bool EvaluateComparison();
+    bool CompareVariable();
+    // These read the comparison and the right operand. The left one is a copy: the right one may change it.
+    bool CompareNumbers(float left);
+    bool CompareStrings(std::string left);
+    bool CompareAgents(AgentHandle left);
+
     void SetOutput(std::ostream* stream, std::unique_ptr<std::ostream> owned);
-    void AskAboutFrozenScript(int32_t& steps);
-    void WaitForDebugger();
-    // Looks for the part that a camera read from an archive belongs to.
-    void FindCameraPart();
+    void RunSteps();
+    void GoOnBehindFailedCommand();
+    // False when the script does not go on.
+    bool WaitForDebugger();
+
+    // The agent and the part that show it; null for none.
+    struct CameraOwner {
+        AgentHandle agent;
+        int32_t part = 0;
+    };
+    static CameraOwner FindCameraOwner(const Camera* camera);
+    const Camera* GetCameraToWrite() const;
+
+    static constexpr size_t HighestStack = 100'000;
+    [[noreturn]] void ThrowStackError() const;
 
     RunState runState = RunState::Stopped;
+    int32_t ip = 0;  // offset into the code
     int32_t instructionStart = 0;
-    const uint8_t* code = nullptr;  // that of the script
+    // That of the script, but only while one of its commands runs. What stands here else is no operand of any kind.
+    static constexpr std::array<uint8_t, 16> noCode = {255, 255, 255, 255, 255, 255, 255, 255,
+                                                       255, 255, 255, 255, 255, 255, 255, 255};
+    const uint8_t* code = noCode.data();
+    int32_t updateDepth = 0;        // how many calls of UpdateVM are in progress
+    int32_t ipOfSuccessor = 0;      // kept for a script that has started while a command of the last one still runs
+    bool discarded = false;         // the last of these calls destroys the machine
     MacroScript* script = nullptr;  // counted among its uses
     Camera* cameraCache = nullptr;  // read from an archive; its part is not known yet
     std::ostream* outputStream = nullptr;

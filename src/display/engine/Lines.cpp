@@ -1,4 +1,4 @@
-#include "display/engine/LineWalk.h"
+#include "display/engine/Lines.h"
 
 namespace {
 

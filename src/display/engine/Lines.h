@@ -5,21 +5,35 @@
 #include <cstdlib>
 
 #include "common/Geometry.h"
+#include "display/images/PixelFormats.h"
 
 // Lines of one pixel's width, the same on every engine and in bitmaps.
 
+struct LineStyle {
+    // Black stands for a light blue: scripts leave the colour at that.
+    uint8_t red = 0;
+    uint8_t green = 0;
+    uint8_t blue = 0;
+    // Pixels that a dash and the black gap after it take; both 0 for a solid line. The phase is where in the pattern
+    // the line begins.
+    uint8_t dashLength = 0;
+    uint8_t gapLength = 0;
+    int32_t phase = 0;
+
+    uint32_t GetPixel() const {
+        return (red | green | blue) == 0 ? MakePixel(192, 255, 255) : MakePixel(red, green, blue);
+    }
+    bool IsDashed() const { return dashLength + gapLength > 0; }
+    // For the pixel at a distance from the line's beginning.
+    bool IsInDash(int32_t distance) const {
+        const int64_t period = dashLength + gapLength;
+        const int64_t place = (int64_t(phase) + distance) % period;
+        return (place < 0 ? place + period : place) < dashLength;
+    }
+};
+
 // Cuts the line down to the area, whose right and bottom lie outside. False when nothing is left.
 bool ClipLine(const Rect& area, Point& from, Point& to);
-
-// What scripts mean by a black line.
-struct LineColour {
-    LineColour(uint8_t red, uint8_t green, uint8_t blue) : red(red), green(green), blue(blue) {
-        if (red == 0 && green == 0 && blue == 0) *this = {192, 255, 255};
-    }
-    uint8_t red;
-    uint8_t green;
-    uint8_t blue;
-};
 
 // Visits every pixel from one end to the other, both included.
 template <typename Visit>

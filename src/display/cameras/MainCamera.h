@@ -1,0 +1,93 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "display/cameras/Camera.h"
+#include "display/scene/DrawableObject.h"
+
+class MapImage;
+class RemoteCamera;
+
+// The view that fills the window.
+class MainCamera : public Camera {
+  public:
+    MainCamera();
+    ~MainCamera() override;
+
+    const char* GetClassName() const override { return "MainCamera"; }
+    bool Write(QuillarksArchive& archive) const override;
+    bool Read(QuillarksArchive& archive) override;
+
+    // --- Frames ---
+
+    // Once for each frame: moves the view, if it may move, and draws it, if there is a reason to. False when it was not
+    // drawn.
+    bool Update(float milliseconds, bool mayMove, bool force);
+    void Tick() override { Update(0, true, true); }
+    // Neither updated nor drawn: before the program has started, and when it ends.
+    void SetDisabled(bool isDisabled) { disabled = isDisabled; }
+    bool IsDisabled() const { return disabled; }
+    // Scrolled by the user since the flag was last cleared.
+    bool HasScrolled() const { return scrolled; }
+    void ClearScrolled() { scrolled = false; }
+
+    // As ChangeMetaRoom, and then the transition.
+    void ChangeMetaRoomWithTransition(const std::string& newBackground, const Rect& metaRoom, Point newPosition,
+                                      int32_t transition, bool centre);
+
+    // --- The window ---
+
+    // The size that the view needs at its zoom.
+    Size GetWindowSize() const;
+    // The point of the view, or its centre without one, stays where it is.
+    void SetWorldZoom(float zoom, Point anchor = {-1, -1});
+    void ZoomBy(float factor, Point anchor = {-1, -1});
+    Point ScreenToWorld(Point point) const;
+    Vector2 ScreenToWorldF(Vector2 point) const;
+    Point WorldToScreen(Vector2 point) const;
+
+    // The user moves the world with the mouse.
+    void StartDragging(Point mouse);
+    void StopDragging() { dragging = false; }
+    // The image at the mouse, which scrolls the view at the edges.
+    void SetPointerImage(EntityImage* image) { pointerImage = image; }
+
+    // --- What belongs to the view ---
+
+    // Agents that keep their place in the view.
+    void AddFloatingAgent(const AgentHandle& agent);
+    void RemoveFloatingAgent(const AgentHandle& agent);
+
+    // The part of the line that is in view, added to what is drawn; remove it before it goes. Null when there is none.
+    std::unique_ptr<Line> CreateLine(Point from, Point to, const LineStyle& style, int32_t linePlane);
+
+    // Remote cameras are on the list for as long as they exist.
+    void AddRemoteCamera(RemoteCamera& camera);
+    void RemoveRemoteCamera(RemoteCamera& camera);
+    const std::vector<RemoteCamera*>& GetRemoteCameras() const { return remoteCameras; }
+
+    // The doors of the map as lines. False when it could not be made.
+    bool MakeMapImage();
+    MapImage* GetMapImage() const { return mapImage.get(); }
+    bool showsDebugMap = false;  // vehicles draw their cabins too
+
+    bool fullscreen = false;  // as the user's settings keep it
+
+  private:
+    bool UpdateScrolling(float milliseconds);
+    void ApplyDrag();
+    void CheckWindowSize();
+
+    std::vector<RemoteCamera*> remoteCameras;
+    std::unique_ptr<MapImage> mapImage;
+    Size lastWindowSize;
+    bool disabled = true;
+    bool scrolled = false;
+    int32_t deviceGeneration = 0;  // of the display engine, when the view was last drawn
+};
+
+// Made when first asked for.
+MainCamera& GetMainCamera();

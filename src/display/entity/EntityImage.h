@@ -1,0 +1,183 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "common/Exceptions.h"
+#include "common/Geometry.h"
+#include "display/engine/ShaderParameters.h"
+#include "display/images/TintManager.h"
+#include "display/scene/DrawableObject.h"
+#include "persistence/FilePath.h"
+#include "persistence/PersistentObject.h"
+
+class Gallery;
+class Sprite;
+
+// The picture of an agent, of one of its parts, or of a part of a creature's body: a gallery, which of its images is
+// shown, where, and with which effects. Its sprite draws it.
+//
+// Images are counted from the first one of the gallery, but where "pose" is said: poses count from the base image, and
+// the frames of an animation from the pose. An image without a gallery's name has no sprite; every operation accepts
+// that.
+class EntityImage : public PersistentObject {
+  public:
+    class EntityImageException : public NumberedException<int32_t> {
+      public:
+        using NumberedException::NumberedException;
+    };
+
+    static constexpr uint8_t LoopMarker = 255;
+
+    // With a sprite and nothing to show, for an archive to fill.
+    EntityImage();
+    // Shows the base image. Throws when there is no such gallery. An image count of 0 stands for all from the base
+    // image on.
+    EntityImage(const FilePath& galleryName, int32_t imageCount, int32_t plane, Point position, uint32_t baseImage,
+                int32_t auxImage);
+    ~EntityImage() override;
+    EntityImage(const EntityImage&) = delete;
+    EntityImage& operator=(const EntityImage&) = delete;
+
+    const char* GetClassName() const override { return "EntityImage"; }
+    bool Write(QuillarksArchive& archive) const override;
+    // Archives that know no tints get a copy with tinted pixels.
+    std::unique_ptr<PersistentObject> GetWriteSubstitute(QuillarksArchive& archive) const override;
+    bool Read(QuillarksArchive& archive) override;
+
+    // --- Place ---
+
+    virtual void SetPosition(Point newPosition);
+    void MoveBy(Point distance);  // of the image alone: the sprite follows with SetPosition
+    virtual void SetPlane(int32_t newPlane);
+    // The layer in front of the world, as DrawableObject has it.
+    virtual void SetFloating(int32_t value);
+    void SetCameraShy(bool isShy);
+
+    // In the main camera's views, or out of them. Cloned images are shown only when forced.
+    void LinkToCamera(bool force);
+    void Unlink();
+
+    // --- Gallery and images ---
+
+    // False when there is no such gallery: the old one stays. Switches a tint off.
+    virtual bool SetGallery(const FilePath& name, uint32_t newBaseImage, uint32_t newImageCount, bool resetPose);
+    bool SetGalleryAndPose(const FilePath& name, uint32_t newPoseImage, uint32_t newImageCount);
+    // For a gallery that holds one whole picture, which is then cut into cells.
+    void SetBlockSize(Size size);
+    // The gallery has other images now: image numbers beyond them are set right. False when it is not this image's.
+    bool OnGalleryChanged(Gallery* gallery);
+    // Before the gallery lets go of its images.
+    void ReleaseGalleryBitmaps(const Gallery& gallery);
+    virtual uint32_t GetBaseImage() const { return baseImage; }
+    // Writes the gallery as it is now.
+    void SaveGallery(const FilePath& path) const;
+
+    // Makes the sprite show the current image. Throws a GalleryException for an image that the gallery lacks, but not
+    // in dialects 1 and 2.
+    void UpdateImage();
+    // Ends the animation and shows the pose. False, with nothing changed, when there is none.
+    bool ShowPose(int32_t pose);
+    // From where further poses count. False, with nothing changed, when an image of the running animation would be
+    // missing.
+    bool SetBase(uint32_t pose);
+
+    // Poses to show one after another. A loop marker leads back to the position that follows it, or to the start.
+    // Anything but 1 to 100 frames ends the running animation.
+    void SetAnimation(const uint8_t* frames, size_t count);
+    // Once a tick.
+    void StepAnimation();
+    bool IsAnimationOver() const { return animationLength == 0; }
+
+    // --- Images on top, from further galleries under keys of their own ---
+
+    void SetOverlayGallery(const FilePath& name, int32_t key);
+    // On layers 1 to 3; index -1 hides them all. False when there is no such image.
+    bool SetOverlayImage(int32_t index, int32_t layer, int32_t key);
+
+    // --- Effects ---
+
+    virtual void SetScale(float factor, bool on);
+    // A size of 0 stands for the image's own.
+    virtual void SetStretch(Size size, bool on);
+    virtual void SetShadow(int32_t transparency, Point offset, bool on);
+    void SetAlpha(int32_t transparency, bool on);
+    void SetRotation(uint16_t degrees);
+    // A point of the image to turn it about, or none for its centre.
+    void SetRotationPivot(const std::optional<Vector2>& pivot);
+    void SetOutline(uint8_t red, uint8_t green, uint8_t blue, int32_t width);
+    void ClearOutline();
+    void SetMirrored(bool on);
+    void SetFlipped(bool on);
+    // Puts the tint below into effect.
+    virtual void ApplyTint();
+    void SetShader(const std::string& name, const std::optional<ShaderParameters>& parameters);
+    // Puts the shader below into effect.
+    virtual void ApplyShader();
+    // Is there anything that only newer archives can hold?
+    virtual bool HasDrawingEffects() const;
+
+    void AddLine(Point from, Point to, const LineStyle& style);
+    void ClearLines();
+
+    // --- Questions ---
+
+    // Does the point of the world lie on a transparent pixel, or outside?
+    bool IsPixelTransparent(Point point) const;
+    // Is any of the area in the main camera's view?
+    static bool IsAreaOnScreen(Point corner, Size size);
+
+    // --- State. Whoever changes it directly calls the operation that puts it into effect ---
+
+    std::unique_ptr<Sprite> sprite;
+    Point position;  // of the top left corner in the world
+    int32_t plane = 0;
+    int32_t floating = 0;
+    bool cameraShy = false;
+    bool linked = true;      // shown by cameras
+    bool wasLinked = false;  // before the last Unlink
+
+    FilePath galleryName;  // in lower case
+    // Cloned images have a gallery of their own instead, and are not linked to cameras by themselves.
+    bool galleryByName = true;
+    Size blockSize;
+    uint32_t currentImage = 0;
+    uint32_t poseImage = 0;
+    uint32_t baseImage = 0;
+    uint32_t imageCount = 0;  // from the base image on
+    uint32_t auxImage1 = 0;   // both are only kept
+    uint32_t auxImage2 = 0;
+    Size imageSize;  // of the current image
+
+    std::array<uint8_t, 100> animation{};
+    int32_t animationLength = 0;
+    int32_t animationPosition = 0;
+    int32_t animationRate = 1;  // in ticks for each frame
+    int32_t animationTick = 0;
+
+    std::map<int32_t, FilePath> overlayGalleryNames;
+    int32_t overlayImage = -1;  // the last one set
+
+    bool scaled = false;
+    bool alphaEnabled = false;
+    int32_t alphaValue = 0;
+    bool tinted = false;
+    TintAmounts tint;
+    std::string shaderName;
+    std::optional<ShaderParameters> shaderParameters;
+    ShaderBleed shaderBleed{-1, -1, -1, -1};
+
+  protected:
+    void Init(int32_t newPlane, Point newPosition, uint32_t newBaseImage, int32_t auxImage, int32_t newImageCount);
+    // Cuts a whole picture into blocks, and tells all agents that show it.
+    void SplitGallery();
+    void UpdateBound();
+
+  private:
+    std::vector<std::unique_ptr<Line>> lines;
+};

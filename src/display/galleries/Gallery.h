@@ -1,0 +1,128 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+
+#include "common/Exceptions.h"
+#include "common/Geometry.h"
+#include "persistence/PersistentObject.h"
+#include "platform/Threads.h"
+
+class Bitmap;
+class CompressedBitmap;
+class MemoryMappedFile;
+
+// What a gallery is made from. The extension of the name says what kind of images the file holds.
+struct GallerySource {
+    std::string name;  // with its path
+    uint32_t firstImage = 0;
+    uint32_t imageCount = 0;       // 0 for all from the first one on
+    bool intoMemory = false;       // each image gets pixels of its own; else they stay in the mapped file
+    bool bmpAsBackground = false;  // a picture is cut into tiles
+};
+
+// The images of one file: frames of a sprite, cells of a picture, tiles of a background.
+//
+// Whoever shows an image shares in the images and in the mapped file behind them, so a gallery may let go of them at
+// any time: nobody is left with pixels that are gone.
+class Gallery : public PersistentObject {
+  public:
+    class GalleryException : public NumberedException<int32_t> {
+      public:
+        using NumberedException::NumberedException;
+    };
+
+    enum Kind : int32_t { PlainImages = 0, CompressedImages = 1, BackgroundTiles = 2 };
+
+    // Empty, to be filled.
+    Gallery();
+    // Throws when there is no such file, or nothing that can be shown in it.
+    explicit Gallery(const GallerySource& source);
+    // Over a sprite file of the given size that lies in a block of shared memory, behind the block's first 8 bytes.
+    Gallery(const std::string& name, const MemoryMappedFile& block, uint32_t size);
+    ~Gallery() override;
+    Gallery(const Gallery&) = delete;
+    Gallery& operator=(const Gallery&) = delete;
+
+    // From a world archive of an old version.
+    bool Read(QuillarksArchive& archive) override;
+
+    // --- Images ---
+
+    // An image to show. For an index beyond the last image: the first one in dialects 1 and 2, else a GalleryException.
+    // Null when there are no images.
+    std::shared_ptr<Bitmap> GetBitmap(uint32_t index) const;
+    bool HasImages() const;
+    // All images; of the two, at most one holds any.
+    std::span<Bitmap> GetBitmaps() const;
+    std::span<CompressedBitmap> GetCompressedBitmaps() const;
+    // Is it one of these images?
+    bool Owns(const std::shared_ptr<Bitmap>& bitmap) const;
+    // New, empty plain images in place of all others.
+    std::span<Bitmap> MakeBitmaps(uint32_t count);
+
+    // --- Loading ---
+
+    // From the file of its name, as the other fields say. False when the file holds no images, or damaged ones; some
+    // damage throws instead.
+    bool Load();
+    // The images of a body part: compressed ones, copied into memory in the display engine's format. Does nothing for
+    // the file that is loaded already. Shows a message and answers false for a file without compressed images.
+    bool InitBitmaps(const std::string& fileName);
+    // The same from a file of 32-bit images.
+    bool LoadPng32Mapped(const std::string& fileName);
+    // Cuts a gallery that holds one whole picture into cells of this size, row by row. False when it is cut already or
+    // the picture is smaller than one cell.
+    bool SplitIntoCells(Size cell);
+    // Takes up the file anew after it was replaced, and cuts a picture as before. Until then the old file stays mapped:
+    // nothing has to be closed before. False for a gallery in memory, and when the file cannot be loaded.
+    bool Reload();
+    void Unload();
+    // The same for good: the gallery no longer answers to its file's name either.
+    void Discard();
+
+    // --- What it holds ---
+
+    std::string name;  // of the file, with its path
+    Kind kind = PlainImages;
+    uint32_t flags = 0;  // SpriteFileFlags, as they fit the images now
+    uint32_t firstImage = 0;
+    uint32_t imageCount = 0;
+    bool loadIntoMemory = false;
+    bool isBmp = false;
+    bool awaitingSplit = false;  // holds a whole picture as its one image
+    Size cellSize;               // of the last cut; 0 when never cut
+    int32_t tilesAcross = 0;
+    int32_t tilesDown = 0;
+
+    // --- For those who keep galleries ---
+
+    int32_t useCount = 1;     // by SharedGallery
+    bool loadFailed = false;  // by the skeletal creature: no body is built from this part
+    uint32_t ownerId = 0;     // of the creature whose whole body it holds
+
+  private:
+    // The images, with the mapped file that their pixels may lie in.
+    struct Images;
+
+    bool LoadIntoMemory();
+    bool LoadMapped();
+    void CutCells(const uint16_t* picture, Size size, Size cell, uint32_t firstCell, uint32_t count);
+    // Decodes the tiles of a background ahead of use.
+    void StartPreloading();
+    void StopPreloading();
+
+    std::shared_ptr<Images> images;
+    platform::Thread preloadThread;
+    std::atomic<bool> stopPreload = false;
+};
+
+// As old archives name the gallery of an agent that had pixels of its own.
+class ClonedGallery : public Gallery {
+  public:
+    const char* GetClassName() const override { return "ClonedGallery"; }
+    bool Read(QuillarksArchive& archive) override;
+};

@@ -1,0 +1,34 @@
+#include "script/commands/Handlers.h"
+
+#include "agents/Agent.h"
+
+namespace {
+
+// The register is left empty when its agent has gone.
+HeldAgent<Agent> Hold(const AgentHandle& handle, RunError missing) {
+    if (!handle.IsValid()) ThrowInvalidAgentHandle(missing);
+    return {handle, handle.AsAgent()};
+}
+
+}  // namespace
+
+HeldAgent<Agent> GetTarget(ZELKMachine& machine) {
+    return Hold(machine.targ, RunError::NoTarget);
+}
+
+HeldAgent<Agent> GetOwner(ZELKMachine& machine) {
+    return Hold(machine.ownr, RunError::NoOwner);
+}
+
+HeldAgent<Agent> FetchLiveAgent(ZELKMachine& machine) {
+    return Hold(machine.FetchAgent(), RunError::NoAgent);
+}
+
+void CheckPart(const Agent& agent, int32_t part) {
+    if (!agent.IsPartValid(part)) ThrowRunError(RunError::NoPart, part);
+}
+
+std::ostream& GetOutput(ZELKMachine& machine) {
+    if (!machine.GetOutputStream()) ThrowRunError(RunError::NoOutput);
+    return *machine.GetOutputStream();
+}

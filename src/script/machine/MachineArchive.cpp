@@ -1,0 +1,98 @@
+#include <algorithm>
+#include <iterator>
+
+#include "agents/Agent.h"
+#include "display/cameras/Camera.h"
+#include "persistence/QuillarksArchive.h"
+#include "script/machine/ZELKMachine.h"
+
+// The order of the fields is that of stored worlds. A machine that waits is found again by the name of its command,
+// whatever number that has when it is read.
+
+namespace {
+
+constexpr int32_t FirstVersion = 3;
+constexpr int32_t FirstVersionWithAnySender = 18;
+constexpr int32_t FirstVersionWithStringStack = 38;
+
+}  // namespace
+
+const Camera* ZELKMachine::GetCameraToWrite() const {
+    if (cameraCache) return FindCameraOwner(cameraCache).agent.IsValid() ? cameraCache : nullptr;
+    const Agent* const agent = cameraAgent.Get();
+    return agent ? agent->GetPartCamera(cameraPart) : nullptr;
+}
+
+bool ZELKMachine::Write(QuillarksArchive& archive) const {
+    archive.Write(ip);
+    archive.Write(instructionStart);
+    archive.Write(runState);
+    archive.Write(locked);
+    archive.Write(targ);
+    archive.Write(ownr);
+    archive.Write(from);
+    archive.Write(it);
+    archive.WriteObject(GetCameraToWrite());
+    archive.Write(partNumber);
+    archive.Write(p1);
+    archive.Write(p2);
+    archive.WriteObject(script);
+    archive.Write(integerStack);
+    archive.Write(agentStack);
+    archive.Write(stringStack);
+    archive.WriteCount(localVariables.size());
+    for (const ZELKVar& variable : localVariables) archive.Write(variable);
+    const std::vector<std::string>& names = dispatch.commandNames;
+    const size_t command = IsBlocking() ? currentOpcode : 0;
+    archive.Write(command < names.size() ? names[command] : std::string());
+    return true;
+}
+
+bool ZELKMachine::Read(QuillarksArchive& archive) {
+    const int32_t version = archive.GetVersion();
+    if (version < FirstVersion) return false;
+    StopScript();
+    archive.Read(ip);
+    archive.Read(instructionStart);
+    const auto storedState = archive.Get<RunState>();
+    archive.Read(locked);
+    archive.Read(targ);
+    archive.Read(ownr);
+    if (version < FirstVersionWithAnySender) {
+        AgentHandle sender;
+        archive.Read(sender);
+        from.SetAgent(sender);
+    } else {
+        archive.Read(from);
+    }
+    archive.Read(it);
+    archive.ReadObject(cameraCache);
+    archive.Read(partNumber);
+    archive.Read(p1);
+    archive.Read(p2);
+    MacroScript* storedScript = nullptr;
+    const bool hasOwner = archive.ReadObject(storedScript);
+    archive.Read(integerStack);
+    archive.Read(agentStack);
+    if (version >= FirstVersionWithStringStack) archive.Read(stringStack);
+    const uint32_t count = archive.ReadCount();
+    if (count > localVariables.size()) throw QuillarksArchive::Exception("KXA0024: too many variables of a script");
+    for (uint32_t i = 0; i < count; ++i) archive.Read(localVariables[i]);
+    const auto& names = dispatch.commandNames;
+    const auto command = std::find(names.rbegin(), names.rend(), archive.Get<std::string>());
+    const bool isCommandKnown = command != names.rend();
+    if (isCommandKnown) currentOpcode = uint16_t(std::distance(command, names.rend()) - 1);
+
+    // What the script left behind goes when it cannot go on.
+    runState = storedState == RunState::Blocking ? RunState::Blocking : RunState::Running;
+    if (!storedScript || storedState == RunState::Stopped || !storedScript->GetStatements().Contains(ip) ||
+        (IsBlocking() && !isCommandKnown)) {
+        StopScript();
+        return true;
+    }
+    script = storedScript;
+    script->AddUse();
+    // It came with its agent, not with the world's scripts.
+    if (!hasOwner) script->BelongToMachines();
+    return true;
+}

@@ -1,0 +1,122 @@
+#include "agents/Agent.h"
+#include "common/Catalogue.h"
+#include "common/ErrorReport.h"
+#include "platform/Dialogs.h"
+#include "platform/Threads.h"
+#include "script/machine/ZELKMachine.h"
+
+namespace {
+
+// After so many steps in one update, the user is asked whether the script is to go on.
+constexpr int64_t StepsOfFrozenScript = 1'000'000;
+
+// What a command may need, with functions nested in its operands.
+constexpr size_t EnoughStack = 1 << 20;
+
+enum class FrozenScriptAnswer { Abort, Retry, Ignore };
+
+FrozenScriptAnswer AskAboutFrozenScript() {
+    platform::Question question;
+    question.title = "ZELKMachine::UpdateVM";
+    question.text = theCatalogue.GetText("zelk_user_abort_frozen_script", 0);
+    question.buttons = {"Abort", "Retry", "Ignore"};
+    return FrozenScriptAnswer(AskInWindow(question));
+}
+
+}  // namespace
+
+// A call of UpdateVM in progress. There may be several for one machine: a command can send an event to the owner of its
+// own script, and the script for that event takes the machine over.
+class ZELKMachine::Update {
+  public:
+    explicit Update(ZELKMachine& machine) : machine(machine) {
+        ++machine.updateDepth;
+        machine.code = machine.script->GetCode().data();
+    }
+    ~Update() {
+        if (machine.HasScriptEnded()) machine.ip = machine.ipOfSuccessor;
+        machine.code = noCode.data();
+        if (--machine.updateDepth > 0) {
+            machine.ipOfSuccessor = std::exchange(machine.ip, 0);
+        } else if (machine.discarded) {
+            delete &machine;
+        }
+    }
+    Update(const Update&) = delete;
+    Update& operator=(const Update&) = delete;
+
+  private:
+    ZELKMachine& machine;
+};
+
+void ZELKMachine::UpdateVM(int32_t quanta) {
+    if (ownr.IsValid() && ownr.Get()->halted) return;
+    if (IsStopped()) return;
+    // Events can set one another off without end.
+    if (platform::GetStackLeft() < EnoughStack) throw ZELKMachineRunError("Too many scripts run inside one another");
+
+    const Update update(*this);
+    quantaLeft = quanta;
+    try {
+        RunSteps();
+    } catch (const ScriptEnded&) {
+        // That of the command; the machine may have another one.
+    } catch (const ZELKMachineRunError&) {
+        GoOnBehindFailedCommand();
+        throw;
+    } catch (const std::exception& error) {
+        GoOnBehindFailedCommand();
+        RethrowAsRunError(error);
+    }
+}
+
+void ZELKMachine::RunSteps() {
+    for (int64_t steps = 0; quantaLeft > 0 || quantaLeft == NoLimit;) {
+        if (tackAgent.IsValid() && tackAgent == ownr && !WaitForDebugger()) return;
+        if (!IsBlocking()) {
+            instructionStart = ip;
+            currentOpcode = FetchWord();
+        }
+        ForgetVariableNotes();
+        Find(dispatch.commands, currentOpcode)(*this);
+        if (quantaLeft > 0 && !instantMode) --quantaLeft;
+        if (runState != RunState::Running || HasScriptEnded()) return;
+
+        if (++steps == StepsOfFrozenScript) {
+            const FrozenScriptAnswer answer = AskAboutFrozenScript();
+            if (answer == FrozenScriptAnswer::Abort) ThrowRunError(RunError::Aborted);
+            if (answer == FrozenScriptAnswer::Retry) steps = 0;
+        }
+    }
+}
+
+void ZELKMachine::GoOnBehindFailedCommand() {
+    if (IsStopped() || HasScriptEnded()) return;
+    ip = script->GetStatements().FindNext(instructionStart);
+    runState = RunState::Running;
+}
+
+bool ZELKMachine::WaitForDebugger() {
+    tackPaused = true;
+    while (tackPaused && servePause) servePause();
+    // A tool's script may have ended the agent or its script meanwhile.
+    return !IsStopped() && !HasScriptEnded() && !(ownr.IsValid() && ownr.Get()->halted);
+}
+
+void ZELKMachine::Discard(std::unique_ptr<ZELKMachine> machine) {
+    if (!machine || machine->updateDepth == 0) return;
+    machine->StopScript();
+    machine.release()->discarded = true;
+}
+
+void ZELKMachine::Block() {
+    if (quantaLeft == NoLimit) ThrowRunError(RunError::CannotWait);
+    runState = RunState::Blocking;
+    instantMode = false;
+}
+
+void ZELKMachine::ThrowStackError() const {
+    throw ZELKMachineRunError(integerStack.size() >= HighestStack
+                                  ? "Loops and subroutines are nested too deeply"
+                                  : "A loop or a subroutine ends here that has not begun");
+}
