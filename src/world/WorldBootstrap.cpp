@@ -80,7 +80,7 @@ void World::InstallFolders(const std::vector<std::string>& allFolders, const std
     if (!IsStartup()) GetDisplayEngine().StartProgress(int32_t(fileCount));
     for (auto folder = std::ranges::find(allFolders, newFolders.front()); folder != allFolders.end(); ++folder) {
         const bool isNew = std::ranges::binary_search(newFolders, *folder);
-        ZlkInstaller().InstallFolder(GetFolderPath(*folder), !isNew);
+        ZlkInstaller().InstallFolder(GetFolderPath(*folder), {.installScripts = isNew});
     }
     GetApp().EndProgress();
 }

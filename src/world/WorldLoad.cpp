@@ -94,7 +94,7 @@ void World::FillNewWorld() {
         // What chooses the world to go on with.
         const std::string directory = DirectoryManager::GetMainDirectory(BootstrapDirectory);
         const std::string switcher = directory + switcherFolder + "/";
-        ZlkInstaller().InstallFolder(FileExists(switcher) ? switcher : directory, false);
+        ZlkInstaller().InstallFolder(FileExists(switcher) ? switcher : directory);
     } else {
         appliedBootstrapFolders = {switcherFolder};
         InstallNewBootstrapFolders();
