@@ -2,7 +2,6 @@
 
 #include <filesystem>
 
-#include "common/ErrorReport.h"
 #include "common/File.h"
 #include "common/MemoryMappedFile.h"
 #include "display/images/Bitmap.h"
@@ -52,6 +51,11 @@ void Use(Bitmap& bitmap) {
     bitmap.ConvertPixelFormat(PixelFormat::Rgb555, PixelFormat::Rgb565);
 }
 
+// As many images as the file has room for, and one more: of a larger number, none could be read.
+size_t LimitCount(size_t count, const std::string& input) {
+    return std::min(count, input.size() / 8 + 1);
+}
+
 template <typename Action>
 void Try(Action action) {
     try {
@@ -65,7 +69,7 @@ using InMemoryReader = void (*)(SpriteFileReader&, std::span<Bitmap>);
 
 void ReadInMemory(const std::string& input, InMemoryReader read) {
     SpriteFileReader reader({reinterpret_cast<const uint8_t*>(input.data()), input.size()});
-    std::vector<Bitmap> bitmaps(reader.GetImageCount());
+    std::vector<Bitmap> bitmaps(LimitCount(reader.GetImageCount(), input));
     Try([&] { read(reader, bitmaps); });
     for (Bitmap& bitmap : bitmaps) Use(bitmap);
 }
@@ -82,7 +86,7 @@ void ReadMapped(const std::string& input, uint32_t countOffset, Reader read) {
     uint16_t count = 0;
     file.Seek(countOffset);
     file.Read(&count, sizeof count);
-    std::vector<Image> bitmaps(count);
+    std::vector<Image> bitmaps(LimitCount(count, input));
     Try([&] { read(file, bitmaps); });
     for (Image& bitmap : bitmaps) Use(bitmap);
 }

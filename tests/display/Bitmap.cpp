@@ -197,8 +197,36 @@ TEST(Bitmap, WritesItselfIntoFiles) {
         EXPECT_EQ(folder.Read("mapped"), expected.substr(0, expected.size() - 4));
         platform::DeleteFile(folder / "mapped");
     }
+    File raw;
+    raw.Create(folder / "raw");
+    plain.WriteRawBytes(raw);
+    copy.WriteRawBytes(raw);
+    raw.Close();
+    EXPECT_EQ(folder.Read("raw"), Words(blob).substr(0, blob.size()));
+
     EXPECT_EQ(copy.SetDataOffset(1000), 1000 + image.data.size());
     EXPECT_THAT(copy.GetRowOffsets(), ElementsAre(1000 + image.rows[0], 1000 + image.rows[1]));
+}
+
+TEST(Bitmap, ShowsPixelsOfItsCaller) {
+    std::vector<uint16_t> pixels = {1, 2, 3, 4, 5};
+    std::span<uint16_t> cursor(pixels);
+    Bitmap plain;
+    plain.SetSize(2, 2);
+    plain.AttachPixelsAt(cursor);
+    EXPECT_EQ(plain.GetPixels(), pixels.data());
+    EXPECT_EQ(cursor.size(), 1u);
+    EXPECT_THROW(plain.AttachPixelsAt(cursor), MemoryMappedFile::MemoryMappedFileException);
+
+    // Two words before the image, and its rows are found from the same start.
+    MappedImage mapped(MakeCompressedImage(1, {7, 8}));
+    std::vector<uint16_t> words = {0, 0, 3, 7, 0, 3, 8, 0, 0};
+    cursor = words;
+    mapped.bitmap.SetDataOffset(4);
+    mapped.bitmap.AttachPixelsAt(cursor);
+    mapped.file.Close();
+    words[6] = 9;
+    EXPECT_THAT(Export(mapped.bitmap), ElementsAre(ExpandOpaque565(7), ExpandOpaque565(9)));
 }
 
 TEST(Bitmap, DecodesOnceForAllThreads) {

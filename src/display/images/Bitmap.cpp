@@ -97,19 +97,17 @@ void Bitmap::AttachPixelsAt(std::span<uint16_t>& cursor) {
 bool Bitmap::Read(QuillarksArchive& archive) {
     if (archive.GetVersion() < 3) return false;
     archive.Read(name);
-    archive.Read(width);
-    archive.Read(height);
+    const auto size = archive.Get<Size>();
     archive.Get<int32_t>();  // whether the pixels were its own: now they always are
     archive.Read(dataOffset);
     archive.Get<uint64_t>();  // unused
     archive.Read(position);
-    if (width < 0 || width > MaxPictureSide || height < 0 || height > MaxPictureSide) {
-        const std::string text = FormatText("Damaged image of %d x %d pixels", width, height);
-        SetSize(0, 0);
-        throw QuillarksArchive::Exception(text);
-    }
-    auto newPixels = std::make_unique_for_overwrite<uint16_t[]>(GetPixelCount());
-    archive.ReadBytes(newPixels.get(), GetPixelCount() * sizeof(uint16_t));
+    if (size.width < 0 || size.width > MaxPictureSide || size.height < 0 || size.height > MaxPictureSide)
+        throw QuillarksArchive::Exception(FormatText("Damaged image of %d x %d pixels", size.width, size.height));
+    const size_t count = size_t(size.width) * size_t(size.height);
+    auto newPixels = std::make_unique_for_overwrite<uint16_t[]>(count);
+    archive.ReadBytes(newPixels.get(), count * sizeof(uint16_t));
+    SetSize(size.width, size.height);
     SetPixels(std::move(newPixels));
     return true;
 }

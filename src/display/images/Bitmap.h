@@ -113,6 +113,7 @@ class Bitmap {
     std::unique_ptr<uint16_t[]> ownedPixels;  // what pixels points to, unless that lies elsewhere
 
   private:
+    bool CanBePicture() const;
     void Replace(std::unique_ptr<uint16_t[]> newPixels, std::unique_ptr<uint32_t[]> newPixels32,
                  std::span<const uint8_t> png);
 

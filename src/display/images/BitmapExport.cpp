@@ -24,8 +24,12 @@ bool Bitmap::ExportRgba(uint32_t* buffer, const TintParameters* tint) {
     return true;
 }
 
+bool Bitmap::CanBePicture() const {
+    return width > 0 && width <= MaxPictureSide && height > 0 && height <= MaxPictureSide;
+}
+
 bool Bitmap::SaveAsBmp(const std::string& path, const TintParameters* tint) {
-    if (width < 1 || width > MaxPictureSide || height < 1 || height > MaxPictureSide) return false;
+    if (!CanBePicture()) return false;
     std::vector<uint32_t> picture(GetPixelCount());
     if (!ExportRgba(picture.data(), tint)) return false;
 
@@ -58,7 +62,7 @@ bool Bitmap::SaveAsBmp(const std::string& path, const TintParameters* tint) {
 }
 
 bool Bitmap::SaveAsPng(const std::string& path, const TintParameters* tint) {
-    if (width < 1 || height < 1) return false;
+    if (!CanBePicture()) return false;
     std::vector<uint32_t> picture(GetPixelCount());
     return ExportRgba(picture.data(), tint) && WritePngFile(path, picture.data(), width, height);
 }

@@ -11,7 +11,6 @@
 
 #include "common/File.h"
 #include "display/images/PixelFormats.h"
-#include "display/images/PngCodec.h"
 
 namespace {
 

@@ -22,6 +22,12 @@ size_t GetRunSize(uint16_t word) {
     return word & 1 ? 1 + (word >> 1) : 1;
 }
 
+// No row needs more words than a run and a colour for each pixel. Without this limit, empty runs could lead each row of
+// a damaged image through the whole file.
+size_t GetRowLimit(int32_t width) {
+    return 2 * size_t(width) + 16;
+}
+
 }  // namespace
 
 ImageRuns CheckImageRuns(std::span<const uint8_t> data, int32_t width, int32_t height) {
@@ -34,11 +40,12 @@ ImageRuns CheckImageRuns(std::span<const uint8_t> data, int32_t width, int32_t h
     };
     uint16_t word;
     for (int32_t row = 0; row < height; ++row) {
+        const size_t limit = at + GetRowLimit(width) * sizeof word;
         for (int32_t column = 0;;) {
             if (!readWord(word)) return {"Truncated C16 data"};
             if (word == 0) break;
             const int32_t length = word >> 1;
-            if (length > width - column) return {"C16 run exceeds row width"};
+            if (length > width - column || at > limit) return {"C16 run exceeds row width"};
             column += length;
             if (word & 1) {
                 const size_t size = size_t(length) * sizeof word;
@@ -58,9 +65,7 @@ RunReader CompressedBitmap::ReadRow(int32_t row) const {
 }
 
 const uint16_t* CompressedBitmap::GetRowEnd(size_t row) const {
-    // No row needs more words than a run and a colour for each pixel. Without this limit each row of a damaged image
-    // could lead through the whole file.
-    const ptrdiff_t limit = 2 * ptrdiff_t(width) + 16;
+    const auto limit = ptrdiff_t(GetRowLimit(width));
     return dataEnd - rows[row] > limit ? rows[row] + limit : dataEnd;
 }
 
@@ -121,8 +126,9 @@ void CompressedBitmap::ReadHeader(MemoryMappedFile& file) {
     if (!file.Read(&dataOffset, sizeof dataOffset) || !file.Read(size, sizeof size))
         ThrowFault("Truncated C16 header", 5);
     const size_t tableSize = (size_t(size[1]) - 1) * sizeof(uint32_t);
-    if (size[0] == 0 || size[1] == 0 || tableSize > file.GetSize() - file.GetPosition())
-        ThrowFault("Invalid C16 scanline table", 6);
+    // A larger picture could not be shown, but would take gigabytes to try.
+    const bool isPicture = size[0] > 0 && size[0] <= MaxPictureSide && size[1] > 0 && size[1] <= MaxPictureSide;
+    if (!isPicture || tableSize > file.GetSize() - file.GetPosition()) ThrowFault("Invalid C16 scanline table", 6);
     SetSize(size[0], size[1]);
     rowOffsets.resize(size[1] - 1u);
     file.Read(rowOffsets.data(), uint32_t(tableSize));

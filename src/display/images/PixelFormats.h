@@ -8,6 +8,9 @@
 // both. A 32-bit pixel is the four bytes red, green, blue and alpha, so red is the lowest byte of the number.
 enum class PixelFormat : int32_t { Rgb555 = 1, Rgb565 = 2 };
 
+// No picture is wider or higher.
+constexpr int32_t MaxPictureSide = 16384;
+
 // Stands for black wherever black would become the transparent value 0.
 constexpr uint16_t DarkestGrey565 = 0x0821;
 constexpr uint16_t DarkestGrey555 = 0x0421;

@@ -6,6 +6,7 @@
 #include <array>
 #include <new>
 
+#include "display/images/PixelFormats.h"
 #include "platform/Files.h"
 
 namespace {

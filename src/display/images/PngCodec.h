@@ -10,8 +10,6 @@
 
 // PNG data and 32-bit pixels, the rows from the top. Failures are answers only: no message, no exception.
 
-constexpr int32_t MaxPictureSide = 16384;
-
 // Width and height as they stand at the beginning of the data, whether the rest can be read or not. Nothing for data
 // that are no PNG.
 std::optional<Size> ReadPngSize(std::span<const uint8_t> png);

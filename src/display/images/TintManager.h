@@ -17,7 +17,6 @@ struct TintParameters {
 
     // Tints every pixel that is not transparent; alpha stays.
     void TintPixels(uint32_t* pixels, size_t count) const;
-    uint32_t TintPixel(uint32_t pixel) const;
 
     int32_t redOffset = 0;
     int32_t greenOffset = 0;
