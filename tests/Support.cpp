@@ -10,6 +10,9 @@
 
 #include "common/Catalogue.h"
 #include "common/ConfigFile.h"
+#include "script/language/LanguageAssembly.h"
+#include "script/language/SyntaxFile.h"
+#include "script/language/ZELKDescription.h"
 
 namespace fs = std::filesystem;
 
@@ -46,6 +49,12 @@ void LoadEngineCatalogue() {
     Catalogue messages;
     messages.AddDir(GetSourcePath("games/meadow/catalogue"), "en");
     theCatalogue.Swap(messages);
+}
+
+void LoadLanguage() {
+    if (!theZELKDescription.GetTables().empty()) return;
+    RegisterLanguageTables(theZELKDescription, {0, "2.296 (LX 7.16)", ""});
+    FillDispatchTables(theZELKDescription);
 }
 
 UserSetting::UserSetting(const std::string& key, const std::string& value) : key(key) {

@@ -26,6 +26,9 @@ std::string GetSourcePath(const std::string& name);
 // Fills theCatalogue with the engine's own messages.
 void LoadEngineCatalogue();
 
+// Fills theZELKDescription with the words of the language, so that scripts can be compiled and run.
+void LoadLanguage();
+
 // A setting of the user for as long as the object lives.
 class UserSetting {
   public:

@@ -148,6 +148,7 @@ TEST(SpriteFiles, RefusesDamagedRuns) {
         {{0, 0}, "no fault"},
         {{9, 1, 2, 3, 4, 0, 0}, "C16 run exceeds row width"},
         {{4, 4, 0, 0}, "C16 run exceeds row width"},
+        {std::vector<uint16_t>(30, 1), "C16 run exceeds row width"},  // runs of nothing, without end
         {{7, 1, 2}, "Truncated C16 pixels"},
         {{7, 1, 2, 3}, "Truncated C16 data"},
         {{7, 1, 2, 3, 0}, "Truncated C16 data"},
@@ -169,7 +170,8 @@ TEST(SpriteFiles, RefusesDamagedRowTables) {
     EXPECT_EQ(CopyFaultyCompressed(sound), "no fault");
     EXPECT_EQ(CopyFaultyCompressed(sound.substr(0, 13)), "Truncated C16 header");
     EXPECT_EQ(CopyFaultyCompressed(sound.substr(0, 25)), "Invalid C16 scanline table");
-    EXPECT_EQ(CopyFaultyCompressed(MakeSpriteFile(3, {{0, 1, Words({0, 0})}})), "Invalid C16 scanline table");
+    for (const uint16_t width : {0, 16385})
+        EXPECT_EQ(CopyFaultyCompressed(MakeSpriteFile(3, {{width, 1, Words({0, 0})}})), "Invalid C16 scanline table");
     for (const uint32_t offset : {uint32_t(27), uint32_t(sound.size()), 0x80000000u}) {
         std::string damaged = sound;
         std::memcpy(&damaged[14], &offset, sizeof offset);  // of row 1

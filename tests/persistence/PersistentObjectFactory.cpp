@@ -2,81 +2,29 @@
 
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 namespace {
 
 // The names that stored archives hold. Renaming one makes every world unreadable.
-constexpr const char* classNames[] = {"Classifier",
-                                      "BodyPart",
-                                      "Body",
-                                      "Limb",
-                                      "EntityImage",
-                                      "ClonedEntityImage",
-                                      "EntityImageWithEmbeddedCamera",
-                                      "Agent",
-                                      "CameraPart",
-                                      "CompoundAgent",
-                                      "CompoundPart",
-                                      "InputPort",
-                                      "OutputPort",
-                                      "PointerAgent",
-                                      "Port",
-                                      "PortBundle",
-                                      "SimpleAgent",
-                                      "UIButton",
-                                      "UIText",
-                                      "UIFixedText",
-                                      "UIGraph",
-                                      "UIGenerative",
-                                      "Vehicle",
-                                      "Camera",
-                                      "RemoteCamera",
-                                      "MainCamera",
-                                      "ZELKMachine",
-                                      "DebugInfo",
-                                      "MacroScript",
-                                      "Scriptorium",
-                                      "BodyPartOverlay",
-                                      "CreatureAgent",
-                                      "CreatureHead",
-                                      "ExpressiveFaculty",
-                                      "Faculty",
-                                      "Genome",
-                                      "LifeFaculty",
-                                      "LinguisticFaculty",
-                                      "MotorFaculty",
-                                      "MusicFaculty",
-                                      "ReproductiveFaculty",
-                                      "SensoryFaculty",
-                                      "SkeletalCreature",
-                                      "Voice",
-                                      "Brain",
-                                      "BrainComponent",
-                                      "Instinct",
-                                      "Lobe",
-                                      "SVRule",
-                                      "Tract",
-                                      "Biochemistry",
-                                      "Organ",
-                                      "Receptor",
-                                      "ClonedGallery",
-                                      "TintManager",
-                                      "Map",
-                                      "Door",
-                                      "Room",
-                                      "MetaRoom",
-                                      "Link",
-                                      "SoundManager",
-                                      "MusicManager"};
+constexpr char classNames[] =
+    "Classifier BodyPart Body Limb EntityImage ClonedEntityImage EntityImageWithEmbeddedCamera Agent CameraPart "
+    "CompoundAgent CompoundPart InputPort OutputPort PointerAgent Port PortBundle SimpleAgent UIButton UIText "
+    "UIFixedText UIGraph UIGenerative Vehicle Camera RemoteCamera MainCamera ZELKMachine DebugInfo MacroScript "
+    "Scriptorium BodyPartOverlay CreatureAgent CreatureHead ExpressiveFaculty Faculty Genome LifeFaculty "
+    "LinguisticFaculty MotorFaculty MusicFaculty ReproductiveFaculty SensoryFaculty SkeletalCreature Voice Brain "
+    "BrainComponent Instinct Lobe SVRule Tract Biochemistry Organ Receptor ClonedGallery TintManager Map Door "
+    "Room MetaRoom Link SoundManager MusicManager";
 
 TEST(PersistentObjectFactory, MakesEveryClassByItsStoredName) {
-    ASSERT_EQ(std::size(classNames), 62u);
+    std::istringstream names(classNames);
     std::string missing;
-    for (const char* name : classNames) {
+    for (std::string name; names >> name;) {
         const std::unique_ptr<PersistentObject> object = PersistentObjectFactory::Create(name);
         if (object)
-            EXPECT_STREQ(object->GetClassName(), name);
+            EXPECT_EQ(object->GetClassName(), name);
         else
-            missing += std::string(" ") + name;
+            missing += " " + name;
     }
     if (!missing.empty()) GTEST_SKIP() << "No objects yet of:" << missing;
 }

@@ -23,7 +23,8 @@ class MacroScript : public PersistentObject {
 
     const char* GetClassName() const override { return "MacroScript"; }
     bool Write(QuillarksArchive& archive) const override;
-    // Throws when the source does not compile any more, or to another length.
+    // Throws when the source does not compile any more, or to another length. Nobody uses the script then: the machines
+    // that run it count themselves.
     bool Read(QuillarksArchive& archive) override;
 
     // By whoever installs the script; the event is part of it.
@@ -45,8 +46,6 @@ class MacroScript : public PersistentObject {
     bool IsInUse() const { return useCount > 0; }
     // For a script that nobody else owns: it goes with the last machine that runs it.
     void BelongToMachines() { belongsToMachines = true; }
-    // Before the machines of a loaded world are counted anew: what a file says may lock the script for ever.
-    void ForgetUses() { useCount = 0; }
 
   private:
     Classifier classifier;

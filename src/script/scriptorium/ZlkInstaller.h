@@ -1,0 +1,38 @@
+#pragma once
+
+#include <iosfwd>
+#include <string>
+
+struct EventScript;
+
+// Which scripts of a file are used.
+struct ScriptSelection {
+    bool eventScripts = true;
+    bool installScripts = true;
+    bool removalScript = false;
+};
+
+// Puts files of scripts to work: runs the removal script, then installs the event scripts into the world, then runs the
+// install scripts. The first error ends the installation; what was done before it stays.
+class ZlkInstaller {
+  public:
+    // The stream takes the output of the scripts and all reports of errors. Without one, errors go to the error dialog.
+    explicit ZlkInstaller(std::ostream* output = nullptr) : output(output) {}
+
+    // False after an error. An error in the removal script does not count.
+    bool InstallStream(std::istream& input, const ScriptSelection& selection = {});
+    // A file that cannot be opened counts as empty.
+    bool InstallFile(const std::string& path, const ScriptSelection& selection = {});
+    // All ".zlk" files of the folder, in the order of their names, each for itself. The path ends with its separator.
+    void InstallFolder(const std::string& folder, const ScriptSelection& selection = {});
+
+    // Runs a script to its end, on behalf of no agent. False after an error.
+    bool RunScript(const std::string& source);
+
+  private:
+    bool InstallEventScript(const EventScript& script);
+    void ShowError(const std::string& message) const;
+
+    std::ostream* output;
+    std::string fileName;  // of the file that is being installed
+};
