@@ -89,6 +89,7 @@ RequestResult Install(const Request& request) {
 bool RequestManager::HandleIncoming() {
     const std::optional<std::string> request = theRequestChannel.TakeRequest();
     if (!request) return false;
+    isServing = true;
     // The tool is answered before the user: it must not wait for a dialog.
     try {
         const RequestResult result = CarryOut(*request);
@@ -100,6 +101,7 @@ bool RequestManager::HandleIncoming() {
         theRequestChannel.AnswerNothing();
         ShowErrorMessage("NLE0005: Unknown exception caught in request manager", errorSource);
     }
+    isServing = false;
     return true;
 }
 

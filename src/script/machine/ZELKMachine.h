@@ -128,7 +128,7 @@ class ZELKMachine : public PersistentObject {
     // leave their loops by GOTO.
     void ReturnTo(int32_t place) {
         if (!script->GetStatements().Contains(place)) [[unlikely]]
-            ThrowStackError();
+            ThrowNothingBegun();
         ip = place;
     }
 
