@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -27,6 +28,13 @@ class ZELKMachine;
 struct LineStyle;
 struct Message;
 struct TintAmounts;
+
+// How a creature in view makes the music sound. All from 0 to 1.
+struct MusicInfluence {
+    float mood;
+    float threat;
+    float health;
+};
 
 // Whatever lives in the world. It has a place and a size, an image or several, script machines that run its event
 // scripts, and variables for them.
@@ -54,6 +62,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual void MakeGarbage();
     // Parts from whatever carries it, is carried by it, floats with it or is wired to it.
     virtual void DetachLinks();
+    // After a saved world has been read, with all its agents.
+    virtual void FinishReading() {}
     // One tick.
     virtual void Update();
     static int32_t GetLiveAgentCount() { return liveAgentCount; }
@@ -234,6 +244,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     bool CanSee(const AgentHandle& other) const override;
     // What a creature attends to; null for other agents.
     virtual AgentHandle GetAttention() const { return {}; }
+    // Of a creature that counts for the music; nothing for other agents.
+    virtual std::optional<MusicInfluence> GetMusicInfluence() const { return {}; }
     float GetEmissionAmount() const final { return requestedEmission.amount; }
     Voice& GetVoice() final;
     virtual void Speak(const std::string& text);

@@ -25,18 +25,30 @@ void QuillarksArchive::Refill() {
     } else {
         // What follows the end of the zlib stream in the file is no concern of ours.
         while (!streamEnded && input->good() && zlib.avail_out > 0) {
-            if (zlib.avail_in == 0) {
-                input->read(reinterpret_cast<char*>(compressed.get()), BufferSize);
-                zlib.next_in = compressed.get();
-                zlib.avail_in = uInt(input->gcount());
-                bytesRead += zlib.avail_in;
-                if (progressCallback) progressCallback(int32_t(zlib.avail_in));
-            }
+            if (zlib.avail_in == 0) TakeInput();
             Inflate("KXA0004: zlib inflate error reading compressed stream");
         }
     }
     available = zlib.next_out;
     if (available == cursor) throw Exception("KXA0006: decompression stream ended before expected");
+}
+
+void QuillarksArchive::TakeInput() {
+    input->read(reinterpret_cast<char*>(compressed.get()), BufferSize);
+    zlib.next_in = compressed.get();
+    zlib.avail_in = uInt(input->gcount());
+    bytesRead += zlib.avail_in;
+    if (progressCallback) progressCallback(int32_t(zlib.avail_in));
+}
+
+void QuillarksArchive::CheckRest() {
+    while (!streamEnded) {
+        if (zlib.avail_in == 0 && input->good()) TakeInput();
+        if (zlib.avail_in == 0) throw Exception("KXA0006: decompression stream ended before expected");
+        cursor = available = zlib.next_out = plain.get();
+        zlib.avail_out = BufferSize;
+        Inflate("KXA0004: zlib inflate error reading compressed stream");
+    }
 }
 
 void QuillarksArchive::Inflate(const char* failure) {

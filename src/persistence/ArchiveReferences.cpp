@@ -92,7 +92,10 @@ PersistentObject& QuillarksArchive::StartObject(bool forOwner, void* variable, S
 
     setVariable(variable, created.get());
     PersistentObject& object = *created.release();
-    if (cloneMode != CloneOff && !cloneRootRead && object.IsAgent()) cloneRootRead = &object;
+    if (object.IsAgent()) {
+        agentsRead.push_back(&object);
+        if (cloneMode != CloneOff && !cloneRootRead) cloneRootRead = &object;
+    }
     // Known before its data are read, so that the references to it inside them find it.
     objectsRead.push_back({&object, forOwner});
     if (Get<std::string>() != startMarker) throw Exception("KXA0007: object start marker mismatch");

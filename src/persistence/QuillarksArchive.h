@@ -58,6 +58,9 @@ class QuillarksArchive {
     // Called by a reader after each block with the number of bytes taken from the input.
     void SetProgressCallback(std::function<void(int32_t)> callback) { progressCallback = std::move(callback); }
     uint32_t GetBytesRead() const { return bytesRead; }
+    // For a reader that has all it wants: throws when the input was cut off or changed anywhere, which zlib knows only
+    // at the end. Nothing can be read after it.
+    void CheckRest();
     // For writers made later: the compression level of zlib, 6 at first.
     static void SetCompressionLevel(int32_t level);
 
@@ -208,6 +211,9 @@ class QuillarksArchive {
             static_cast<std::unique_ptr<T>*>(variable)->reset(CastObject<T>(*any));
         });
     }
+    // Agents have no owner but those who refer to them: for clearing up after a failure. The data of some may not have
+    // been read to their end.
+    const std::vector<PersistentObject*>& GetAgentsRead() const { return agentsRead; }
     // The same under the names that sequences use.
     void Write(const PersistentObject* object) { WriteObject(object); }
     template <typename T>
@@ -252,6 +258,7 @@ class QuillarksArchive {
     void CompressBuffer();
     void ReadAcrossBuffer(void* to, size_t count);
     void Refill();
+    void TakeInput();
     void Inflate(const char* failure);
     // In the payload.
     uint64_t GetReadPosition() const { return zlib.total_out - uint64_t(available - cursor); }
@@ -305,6 +312,7 @@ class QuillarksArchive {
     std::function<void(int32_t)> progressCallback;
 
     std::vector<KnownObject> objectsRead;
+    std::vector<PersistentObject*> agentsRead;
     std::unordered_map<const PersistentObject*, int32_t> objectNumbers;
     std::unordered_map<const float*, int32_t> floatNumbers;
     std::vector<float*> floatsRead;

@@ -70,12 +70,6 @@ std::shared_ptr<const Listing> ReadListing(const std::string& path) {
 
 }  // namespace
 
-std::shared_ptr<const Listing> GetListing(const std::string& directory) {
-    struct stat state;
-    if (stat(directory.empty() ? "." : directory.c_str(), &state) != 0) return nullptr;
-    return GetListing(directory, state);
-}
-
 std::shared_ptr<const Listing> GetListing(const std::string& directory, const struct stat& state) {
     const DirectoryId id(state.st_dev, state.st_ino);
     const int64_t time = InNanoseconds(state.st_mtim);

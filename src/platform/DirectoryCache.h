@@ -23,9 +23,7 @@ using Listing = std::vector<ListedEntry>;
 // Names of files that are still being written begin with this; no listing shows them.
 constexpr std::string_view unfinishedPrefix = ".lantern-unfinished-";
 
-// Null when the directory cannot be read.
-std::shared_ptr<const Listing> GetListing(const std::string& directory);
-// As above, for whoever has just asked for the directory's state.
+// Null when the directory cannot be read. The state is what the system has just told of it.
 std::shared_ptr<const Listing> GetListing(const std::string& directory, const struct stat& state);
 // For changes of our own: on some file systems the time of the directory is too coarse to show them.
 void ForgetListing(const std::string& directory);

@@ -80,12 +80,9 @@ void ForgetParent(const std::string& path) {
 }
 
 bool FlushPath(const std::string& path) {
-    const int descriptor = Repeat([&] { return open(path.empty() ? "." : path.c_str(), O_RDONLY | O_CLOEXEC); });
-    if (descriptor < 0) return false;
-    const bool flushed = Repeat([&] { return fsync(descriptor); }) == 0 || errno == EINVAL;
-    const KeepErrno keep;
-    close(descriptor);
-    return flushed;
+    const Descriptor file(Repeat([&] { return open(path.empty() ? "." : path.c_str(), O_RDONLY | O_CLOEXEC); }));
+    // Some file systems cannot flush a directory.
+    return file.IsOpen() && (Repeat([&] { return fsync(file); }) == 0 || errno == EINVAL);
 }
 
 bool WriteAll(int descriptor, std::string_view bytes) {
@@ -359,13 +356,10 @@ bool MakeDirectory(std::string_view path) {
 
 bool CreatePrivateFile(std::string_view path) {
     const std::string native = ResolvePath(path);
-    const int descriptor = Repeat([&] { return open(native.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600); });
-    if (descriptor < 0) return false;
-    const bool isPrivate = fchmod(descriptor, 0600) == 0;
-    const KeepErrno keep;
-    close(descriptor);
+    const Descriptor file(Repeat([&] { return open(native.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600); }));
+    if (!file.IsOpen()) return false;
     ForgetParent(native);
-    return isPrivate;
+    return fchmod(file, 0600) == 0;
 }
 
 bool FlushToDisk(std::FILE* file) {

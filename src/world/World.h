@@ -22,6 +22,9 @@ class TintManager;
 
 // A message on its way to an agent.
 struct Message {
+    void Write(QuillarksArchive& archive) const;
+    void Read(QuillarksArchive& archive);
+
     ZELKVar from;  // the agent that sent it, or whatever else the script of the receiver is to see
     AgentHandle to;
     int32_t messageNumber = 0;
@@ -32,6 +35,9 @@ struct Message {
 
 // A shader over the whole screen, for as long as its agent lives.
 struct ShaderEffect {
+    void Write(QuillarksArchive& archive) const;
+    void Read(QuillarksArchive& archive);
+
     AgentHandle owner;
     std::string shaderName;  // lower case
     ShaderParameters parameters{};
@@ -130,6 +136,7 @@ class World {
     int32_t lengthOfSeasonInDays = 3;
     int32_t lengthOfDayInMinutes = 20;
     int32_t daysInYear = 12;
+    bool pointerCarriesBetweenMetaRooms = false;  // when the view changes, it keeps what it holds
 
     int32_t musicHoldTicks = 0;  // updates of the music until another track may be chosen
     std::vector<ShaderEffect> shaderEffects;
@@ -139,18 +146,45 @@ class World {
     std::vector<std::string> worldNames;
 
   private:
-    // Loading.
+    static constexpr char legacyArchiveName[] = "RirAvuduZidEvedaradavAvOv";
+    static constexpr char switcherFolder[] = "000 Switcher";  // for the world of the start alone
+    static constexpr char oneShotScript[] = "magic.zlk";      // run by the world in whose directory it lies
+
+    static std::string FormatFileError(const char* message, const std::string& path, const std::string& detail = "");
+    // Both end with a separator. A folder is made when missing.
     std::string GetDirectory() const;
-    void LoadFromFile(const std::string& path, bool treatVersion59As60);
-    void FillNewWorld();
+    std::string GetFolder(const char* folder) const;
     void AddDefaultRooms();
+
+    // Loading.
+    void LoadFromFile(const std::string& path, bool treatVersion59As60);
+    bool ReadWhole(QuillarksArchive& archive);
+    bool ReadSections(QuillarksArchive& archive);
+    void ReadMessages(QuillarksArchive& archive);
+    void ReadModules(QuillarksArchive& archive);
+    void DiscardAgents(const QuillarksArchive& archive);
+    void FillNewWorld();
     void InstallNewBootstrapFolders();
+    void InstallFolders(const std::vector<std::string>& allFolders, const std::vector<std::string>& newFolders);
+    bool IsBootstrapDirectoryOff(int32_t directory) const;
+
+    // Saving.
+    void WriteFile(const std::string& path) const;
+    void InstallFile(const std::string& temporaryPath, const std::string& path);
+
+    // Files that belong to the world.
     void MovePendingFilesToAttic();
     void SendStrayFilesToBasement();
     void ImportPorchFiles();
     void WriteBasementList() const;
 
-    void Deliver(const Message& message);
+    static void MarkAgents(const Message& message);
+    static void Deliver(const Message& message);
+
+    void UpdateMidiTrack();
+    void UpdateLayeredMusic();
+    std::string ChooseLayeredTrack() const;
+    void ApplyMidiMute();
 
     std::unique_ptr<Scriptorium> scriptorium;
     std::unique_ptr<Map> map;

@@ -38,9 +38,12 @@ class AgentManager {
     AgentManager(const AgentManager&) = delete;
     AgentManager& operator=(const AgentManager&) = delete;
 
-    // The section of the world file. Reading adds to what is there: clear the world first.
+    // The section of the world file. Reading adds to what is there: clear the world first. False for damaged data; the
+    // agents that were read are not all registered then.
     void Write(QuillarksArchive& archive) const;
     bool Read(QuillarksArchive& archive);
+    // When the whole world has been read: what agents have to do before they can go on.
+    void FinishReading();
 
     // --- Making agents ---
 
@@ -67,6 +70,8 @@ class AgentManager {
     void RegisterCreature(const AgentHandle& creature);
     // Never 0, and never -1 either: in a file that means no agent.
     uint32_t TakeUniqueId();
+    // Of an agent that is registered: it is found as the new kind at once.
+    void ChangeClassifier(const AgentHandle& agent, const Classifier& classifier);
     // Its scripts may be running: hold the agent if you need it afterwards.
     void KillAgent(const AgentHandle& agent);
     void KillAllAgents();
@@ -81,7 +86,7 @@ class AgentManager {
     void ForEachAgent(Visit visit) {
         const Walk walk(*this);
         for (size_t place = agents.size(); place-- > 0;) {
-            const AgentHandle held = agents[place];
+            const AgentHandle held = agents[place].agent;
             if (Agent* const agent = held.Get()) visit(*agent);
         }
     }
@@ -97,7 +102,7 @@ class AgentManager {
     void FindByClassifier(const Classifier& query, std::vector<AgentHandle>& found);
     void FindTouching(const Classifier& query, const FloatRect& rectangle, std::vector<AgentHandle>& found);
     void FindVisible(const AgentHandle& viewer, const Classifier& query, std::vector<AgentHandle>& found);
-    int32_t CountByClassifier(const Classifier& query);
+    int32_t CountByClassifier(const Classifier& query) const;
     // The topmost agent whose image covers the point, with the given attributes among those of the mask. Never the
     // excluded one. The pointer looks through agents with the attribute for that, unless it is told to see them.
     AgentHandle FindUnderPoint(Vector2 point, const AgentHandle& excluded, uint32_t mask, uint32_t value,
@@ -131,10 +136,15 @@ class AgentManager {
     std::array<int32_t, PropertyCount> categoryLinks;
 
   private:
-    struct Registration {
+    // In every list, agents stand in the order of their serials, by which they are found there.
+    struct Entry {
         AgentHandle agent;
-        size_t place;           // in agents
-        Classifier classifier;  // that it is listed under
+        uint64_t serial;  // grows with every registration
+    };
+    using EntryList = std::vector<Entry>;
+    struct Registration {
+        Entry entry;
+        Classifier kind;  // that it is listed under
     };
     struct Broadcast {
         int32_t event;
@@ -154,14 +164,24 @@ class AgentManager {
         AgentManager& manager;
     };
 
-    void Enter(const AgentHandle& agent);
+    void Enter(const AgentHandle& handle);
+    void TakeFromKind(const Registration& registration);
+    void RemoveFromLists(Agent& agent);
+    template <typename Visit>
+    void ForEachKind(const Classifier& query, Visit visit) const;
+    bool ReadAgents(QuillarksArchive& archive);
+    bool ReadCreatures(QuillarksArchive& archive);
+    void ReadBroadcasts(QuillarksArchive& archive);
+    static bool IsOldestFirst(const QuillarksArchive& archive);
 
-    std::vector<AgentHandle> agents;  // the newest last; null where one was killed, until the next flush
-    std::unordered_map<uint32_t, Registration> registrations;        // by unique id
-    std::map<Classifier, std::vector<AgentHandle>> classifierIndex;  // each in the order of registration
+    EntryList agents;                                          // null where one was killed, until the next flush
+    std::unordered_map<uint32_t, Registration> registrations;  // by unique id
+    std::map<Classifier, EntryList> kinds;                     // none is empty
     std::vector<AgentHandle> creatures;
+    std::vector<const Agent*> dying;  // whose kill is not over yet
     AgentHandle pointer;
     uint32_t lastUniqueId = 1;
+    uint64_t nextSerial = 1;
     int32_t walkCount = 0;
     bool hasRemovals = false;
     std::deque<Broadcast> queuedBroadcasts;

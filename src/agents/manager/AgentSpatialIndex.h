@@ -13,7 +13,7 @@
 // Every move of an agent goes through UpdateAgent.
 class AgentSpatialIndex {
   public:
-    // With a copy of the agent's kind: whoever changes that adds the agent anew.
+    // With a copy of the agent's kind: see ChangeKind.
     struct Entry {
         Agent* agent;
         int32_t family;
@@ -40,6 +40,11 @@ class AgentSpatialIndex {
         if (agent.indexEntry.isIndexed && GetCellKey(agent.GetCentre()) != agent.indexEntry.cell) ChangeCell(agent);
     }
 
+    // After a change of the agent's classifier. It keeps its place in the order.
+    void ChangeKind(Agent& agent) {
+        if (agent.indexEntry.isIndexed) ChangeCell(agent);
+    }
+
     int64_t CountAgents() const { return agentCount; }
     // Living agents within a square around the point that is at least that large; callers test the real distance. All
     // agents when the square has more cells than there are agents.
@@ -53,25 +58,32 @@ class AgentSpatialIndex {
     static constexpr int32_t CellBits = 8;  // 256 pixels
     static constexpr uint64_t OddCell = 0x8000000080000000u;
 
+    // What lies beyond the range of integers is in the outermost cells.
+    static int32_t GetCellNumber(float coordinate) {
+        constexpr float limit = 2147483648.0f;
+        const float whole = std::floor(coordinate);
+        const int32_t limited = whole < -limit   ? std::numeric_limits<int32_t>::min()
+                                : whole >= limit ? std::numeric_limits<int32_t>::max()
+                                                 : int32_t(whole);
+        return limited >> CellBits;
+    }
+    static uint64_t MakeCellKey(int32_t column, int32_t row) {
+        return uint64_t(uint32_t(column)) << 32 | uint32_t(row);
+    }
     static uint64_t GetCellKey(Vector2 point) {
         if (std::isnan(point.x) || std::isnan(point.y)) return OddCell;
-        const auto toCell = [](float coordinate) {
-            constexpr float limit = 2147483648.0f;
-            const float whole = std::floor(coordinate);
-            const int32_t limited = whole < -limit   ? std::numeric_limits<int32_t>::min()
-                                    : whole >= limit ? std::numeric_limits<int32_t>::max()
-                                                     : int32_t(whole);
-            return uint64_t(uint32_t(limited >> CellBits));
-        };
-        return toCell(point.x) << 32 | toCell(point.y);
+        return MakeCellKey(GetCellNumber(point.x), GetCellNumber(point.y));
     }
     const Cell* FindCell(uint64_t key) const {
         const auto found = cells.find(key);
         return found == cells.end() ? nullptr : &found->second;
     }
     void ChangeCell(Agent& agent);
+    void EnterCell(Agent& agent);
+    void LeaveCell(const Agent& agent);
 
     std::unordered_map<uint64_t, Cell> cells;  // none of them is empty
+    decltype(cells)::node_type spareCell;      // the last one that was, for an agent that moves on
     uint64_t nextSerial = 1;
     int64_t agentCount = 0;
     const bool enabled = ReadSwitch();

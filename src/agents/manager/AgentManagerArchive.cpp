@@ -1,0 +1,118 @@
+#include <algorithm>
+
+#include "agents/manager/AgentManager.h"
+#include "app/App.h"
+#include "display/engine/DisplayEngine.h"
+#include "persistence/QuillarksArchive.h"
+#include "world/World.h"
+
+static constexpr int32_t oldestVersion = 3;
+static constexpr int32_t versionWithAnySender = 18;
+static constexpr int32_t lastVersionWithOldOrder = 38;
+static constexpr int32_t versionWithAllLinks = 40;
+static constexpr int32_t lastVersionNewestFirst = 60;
+static constexpr int32_t oldLinkCount = 20;
+static constexpr uint32_t noAgent = 0xFFFFFFFF;
+
+// Whether the archive holds the agents as we do, or the newest one first.
+bool AgentManager::IsOldestFirst(const QuillarksArchive& archive) {
+    const int32_t version = archive.GetVersion();
+    return version > lastVersionNewestFirst || (version <= lastVersionWithOldOrder && GetApp().myDialect == 1);
+}
+
+void AgentManager::Write(QuillarksArchive& archive) const {
+    archive.WriteCount(agents.size());
+    if (theWorld && !theWorld->IsStartup()) GetDisplayEngine().StartProgress(int32_t(agents.size()));
+    const auto write = [&](const Entry& entry) {
+        const Agent* const agent = entry.agent.Get();
+        archive.Write(agent ? agent->uniqueId : noAgent);
+        if (agent) archive.Write(entry.agent);
+        GetApp().AdvanceProgress(1);
+    };
+    if (IsOldestFirst(archive))
+        std::for_each(agents.begin(), agents.end(), write);
+    else
+        std::for_each(agents.rbegin(), agents.rend(), write);
+
+    const bool hasAllLinks = archive.GetVersion() >= versionWithAllLinks;
+    if (hasAllLinks) archive.Write(PropertyCount);
+    archive.WriteBytes(categoryLinks.data(), size_t(hasAllLinks ? PropertyCount : oldLinkCount) * sizeof(int32_t));
+    archive.Write(creatures);
+    archive.Write(lastUniqueId);
+    archive.WriteCount(queuedBroadcasts.size());
+    for (const Broadcast& broadcast : queuedBroadcasts) {
+        archive.Write(broadcast.event);
+        archive.Write(broadcast.from);
+        archive.Write(broadcast.first);
+        archive.Write(broadcast.second);
+    }
+}
+
+bool AgentManager::Read(QuillarksArchive& archive) {
+    if (archive.GetVersion() < oldestVersion || !ReadAgents(archive)) return false;
+    const int32_t linkCount =
+        archive.GetVersion() >= versionWithAllLinks ? std::min(archive.Get<int32_t>(), PropertyCount) : oldLinkCount;
+    categoryLinks.fill(-1);
+    for (int32_t property = 0; property < linkCount; ++property) archive.Read(categoryLinks[size_t(property)]);
+    if (!ReadCreatures(archive)) return false;
+    archive.Read(lastUniqueId);
+    ReadBroadcasts(archive);
+    return true;
+}
+
+bool AgentManager::ReadAgents(QuillarksArchive& archive) {
+    const auto count = archive.Get<int32_t>();
+    std::vector<AgentHandle> stored;
+    for (int32_t i = 0; i < count; ++i) {
+        const auto uniqueId = archive.Get<uint32_t>();
+        if (uniqueId == noAgent) continue;
+        const auto handle = archive.Get<AgentHandle>();
+        if (!handle.IsValid()) continue;
+        handle.AsAgent().uniqueId = uniqueId;
+        stored.push_back(handle);
+    }
+    if (!IsOldestFirst(archive)) std::ranges::reverse(stored);
+    for (const AgentHandle& handle : stored) {
+        // Damage may have given two agents one number, or one agent two places.
+        if (handle.AsAgent().uniqueId == 0 || FindByUniqueId(handle.AsAgent().uniqueId).IsValid()) return false;
+        Enter(handle);
+        if (handle.IsPointerAgent()) pointer = handle;
+    }
+    return count >= 0;
+}
+
+bool AgentManager::ReadCreatures(QuillarksArchive& archive) {
+    const auto count = archive.Get<int32_t>();
+    for (int32_t i = 0; i < count; ++i) {
+        const auto creature = archive.Get<AgentHandle>();
+        if (!creature.IsValid()) continue;
+        const bool isRegistered = creature.IsCreature() && FindByUniqueId(creature.AsAgent().uniqueId) == creature;
+        if (!isRegistered || std::ranges::find(creatures, creature) != creatures.end()) return false;
+        creatures.push_back(creature);
+    }
+    return count >= 0;
+}
+
+void AgentManager::ReadBroadcasts(QuillarksArchive& archive) {
+    for (uint32_t left = archive.ReadCount(); left > 0; --left) {
+        Broadcast broadcast;
+        archive.Read(broadcast.event);
+        if (archive.GetVersion() >= versionWithAnySender)
+            archive.Read(broadcast.from);
+        else
+            broadcast.from.SetAgent(archive.Get<AgentHandle>());
+        archive.Read(broadcast.first);
+        archive.Read(broadcast.second);
+        queuedBroadcasts.push_back(std::move(broadcast));
+    }
+}
+
+void AgentManager::FinishReading() {
+    ForEachAgent([this](Agent& agent) {
+        if (agent.halted)
+            KillAgent(agent.GetSelfHandle());
+        else
+            agent.FinishReading();
+    });
+    FlushRemovals();
+}

@@ -1,0 +1,184 @@
+#include <algorithm>
+
+#include "agents/manager/AgentManager.h"
+#include "agents/manager/AgentSpatialIndex.h"
+#include "creature/genome/GenomeSlots.h"
+#include "world/World.h"
+
+// --- Coming ---
+
+uint32_t AgentManager::TakeUniqueId() {
+    // After four thousand million agents the numbers begin again: some of the first ones may still be there.
+    do {
+        if (++lastUniqueId >= 0xFFFFFFFF) lastUniqueId = 1;
+    } while (registrations.contains(lastUniqueId));
+    return lastUniqueId;
+}
+
+void AgentManager::RegisterAgent(const AgentHandle& agent) {
+    agent.AsAgent().uniqueId = TakeUniqueId();
+    Enter(agent);
+    if (agent.IsCreature()) creatures.push_back(agent);
+}
+
+void AgentManager::RegisterCreature(const AgentHandle& creature) {
+    creature.AsCreature<Agent>();
+    Enter(creature);
+    creatures.push_back(creature);
+}
+
+void AgentManager::Enter(const AgentHandle& handle) {
+    Agent& agent = handle.AsAgent();
+    const Entry entry = {handle, nextSerial++};
+    const Classifier kind(agent.GetFamily(), agent.GetGenus(), agent.GetSpecies());
+    if (!registrations.try_emplace(agent.uniqueId, entry, kind).second)
+        throw BasicException("Two agents with the unique id " + std::to_string(agent.uniqueId));
+    agents.push_back(entry);
+    kinds[kind].push_back(entry);
+    if (theAgentSpatialIndex.IsEnabled()) theAgentSpatialIndex.AddAgent(agent);
+    if (agent.threat != 0) UpdateThreatSet(agent.uniqueId, true);
+}
+
+void AgentManager::ChangeClassifier(const AgentHandle& handle, const Classifier& classifier) {
+    Agent& agent = handle.AsAgent();
+    agent.classifier = Classifier(classifier.Family(), classifier.Genus(), classifier.Species());
+    const auto found = registrations.find(agent.uniqueId);
+    if (found == registrations.end()) return;
+    Registration& registration = found->second;
+    TakeFromKind(registration);
+    registration.kind = agent.classifier;
+    EntryList& list = kinds[registration.kind];
+    list.insert(std::ranges::lower_bound(list, registration.entry.serial, {}, &Entry::serial), registration.entry);
+    if (theAgentSpatialIndex.IsEnabled()) theAgentSpatialIndex.ChangeKind(agent);
+}
+
+// --- Going ---
+
+void AgentManager::KillAgent(const AgentHandle& handle) {
+    // Held, for the kill may clear the caller's own handle.
+    const AgentHandle held = handle;
+    Agent* const agent = held.Get();
+    // Scripts that run while it goes may want to kill it once more.
+    if (!agent || std::ranges::find(dying, agent) != dying.end()) return;
+    const struct Dying {
+        Dying(std::vector<const Agent*>& list, const Agent* agent) : list(list) { list.push_back(agent); }
+        ~Dying() { list.pop_back(); }
+        std::vector<const Agent*>& list;
+    } isDying(dying, agent);
+
+    RemoveFromLists(*agent);
+    if (theWorld && theWorld->GetSelectedCreature() == held) theWorld->SetSelectedCreature({});
+    agent->MakeGarbage();
+}
+
+void AgentManager::RemoveFromLists(Agent& agent) {
+    if (agent.kindFlags & CreatureKind) {
+        const auto creature = std::ranges::find(creatures, agent.GetSelfHandle());
+        if (creature != creatures.end()) creatures.erase(creature);
+    }
+    const auto found = registrations.find(agent.uniqueId);
+    if (found == registrations.end() || found->second.entry.agent.Get() != &agent) return;
+    const Registration registration = std::move(found->second);
+    registrations.erase(found);
+    TakeFromKind(registration);
+    std::ranges::lower_bound(agents, registration.entry.serial, {}, &Entry::serial)->agent.Clear();
+    hasRemovals = true;
+    if (theAgentSpatialIndex.IsEnabled()) theAgentSpatialIndex.RemoveAgent(agent);
+    if (agent.threat != 0) UpdateThreatSet(agent.uniqueId, false);
+}
+
+void AgentManager::TakeFromKind(const Registration& registration) {
+    const auto found = kinds.find(registration.kind);
+    EntryList& list = found->second;
+    list.erase(std::ranges::lower_bound(list, registration.entry.serial, {}, &Entry::serial));
+    if (list.empty()) kinds.erase(found);
+}
+
+void AgentManager::KillAllAgents() {
+    ForEachAgent([this](Agent& agent) {
+        if (!(agent.kindFlags & PointerAgentKind)) KillAgent(agent.GetSelfHandle());
+    });
+    // The pointer, and what the last acts of the others have made. There is an end to that too.
+    for (int32_t pass = 0; pass < 100 && !registrations.empty(); ++pass)
+        ForEachAgent([this](Agent& agent) { KillAgent(agent.GetSelfHandle()); });
+    FlushRemovals();
+}
+
+void AgentManager::FlushRemovals() {
+    if (!hasRemovals || walkCount > 0) return;
+    std::erase_if(agents, [](const Entry& entry) { return !entry.agent.IsValid(); });
+    hasRemovals = false;
+}
+
+// --- Searches ---
+
+// The agents of every kind that the query fits, kind by kind in their order.
+template <typename Visit>
+void AgentManager::ForEachKind(const Classifier& query, Visit visit) const {
+    // The fields before the first open one stand for a range.
+    const int32_t genus = query.Family() != 0 ? query.Genus() : 0;
+    const Classifier range(query.Family(), genus, genus != 0 ? query.Species() : 0);
+    for (auto kind = kinds.lower_bound(range); kind != kinds.end() && range.Matches(kind->first); ++kind)
+        if (query.Matches(kind->first)) visit(kind->second);
+}
+
+static bool HasOpenFieldBeforeGivenOne(const Classifier& query) {
+    return (query.Family() == 0 && (query.Genus() != 0 || query.Species() != 0)) ||
+           (query.Genus() == 0 && query.Species() != 0);
+}
+
+void AgentManager::FindByClassifier(const Classifier& query, std::vector<AgentHandle>& found) {
+    if (!HasOpenFieldBeforeGivenOne(query)) {
+        ForEachKind(query, [&](const EntryList& list) {
+            for (const Entry& entry : list)
+                if (entry.agent.IsValid()) found.push_back(entry.agent);
+        });
+        return;
+    }
+    std::vector<const Entry*> entries;
+    ForEachKind(query, [&](const EntryList& list) {
+        for (const Entry& entry : list)
+            if (entry.agent.IsValid()) entries.push_back(&entry);
+    });
+    std::ranges::sort(entries, std::greater(), &Entry::serial);
+    for (const Entry* const entry : entries) found.push_back(entry->agent);
+}
+
+int32_t AgentManager::CountByClassifier(const Classifier& query) const {
+    size_t count = 0;
+    ForEachKind(query, [&](const EntryList& list) { count += list.size(); });
+    return int32_t(count);
+}
+
+void AgentManager::FindTouching(const Classifier& query, const FloatRect& rectangle, std::vector<AgentHandle>& found) {
+    const auto first = ptrdiff_t(found.size());
+    FindByClassifier(query, found);
+    const auto isApart = [&](const AgentHandle& agent) { return !agent.AsAgent().OverlapsRect(rectangle); };
+    found.erase(std::remove_if(found.begin() + first, found.end(), isApart), found.end());
+}
+
+AgentHandle AgentManager::FindByUniqueId(uint32_t uniqueId) const {
+    const auto found = registrations.find(uniqueId);
+    return found == registrations.end() ? AgentHandle() : found->second.entry.agent;
+}
+
+AgentHandle AgentManager::FindCreatureByMoniker(const std::string& moniker) {
+    if (moniker.empty()) return {};
+    for (const AgentHandle& creature : creatures) {
+        const Agent* const agent = creature.Get();
+        if (agent && agent->genomeSlots && agent->genomeSlots->GetCount() > 0 && agent->genomeSlots->Get(0) == moniker)
+            return creature;
+    }
+    return {};
+}
+
+AgentHandle AgentManager::FindAgentByMoniker(const std::string& moniker) {
+    if (moniker.empty()) return {};
+    for (auto entry = agents.rbegin(); entry != agents.rend(); ++entry) {
+        const Agent* const agent = entry->agent.Get();
+        if (!agent || !agent->genomeSlots) continue;
+        const std::vector<std::string>& monikers = agent->genomeSlots->GetAll();
+        if (std::ranges::find(monikers, moniker) != monikers.end()) return entry->agent;
+    }
+    return {};
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+class QuillarksArchive;
+
+// One thing that happened to a creature, and where.
+struct LifeEvent {
+    void Write(QuillarksArchive& archive) const;
+    void Read(QuillarksArchive& archive);
+
+    int32_t type = 0;
+    int32_t worldTick = 0;
+    int32_t ageInTicks = -1;  // this and the life stage: -1 when no living creature had the moniker
+    int32_t realTime = 0;     // in seconds since 1970
+    int32_t lifeStage = -1;
+    std::string moniker1;  // of others that it concerns
+    std::string moniker2;
+    std::string userText;
+    std::string photo;
+    std::string worldName;
+    std::string worldId;
+    std::string networkUser;
+    bool unreported = true;  // to the network server
+    std::string reportedUserText;
+};
+
+// All that is known of one creature, whether it lives or not.
+class CreatureHistory {
+  public:
+    void Write(QuillarksArchive& archive) const;
+    void Read(QuillarksArchive& archive);
+
+    std::string moniker;
+    std::string name;
+    int32_t sex = -1;  // 1 male, 2 female
+    int32_t genus = -1;
+    int32_t variant = -1;
+    int32_t pointMutations = -1;
+    int32_t crossoverPoints = -1;
+    std::string reportedName;
+    bool unreported = true;
+    bool warpVeteran = false;       // it has travelled over the network
+    std::vector<LifeEvent> events;  // in the order in which they were added
+};
+
+// The histories of every creature that the world has met, by moniker.
+class CreatureHistories {
+  public:
+    // Made when there is none. The empty moniker has one too, which is not stored.
+    CreatureHistory& GetHistory(const std::string& moniker);
+    std::map<std::string, CreatureHistory>& GetAll() { return histories; }
+
+    void Write(QuillarksArchive& archive) const;
+    // Adds to what is there; a stored history replaces that of the same moniker.
+    void Read(QuillarksArchive& archive);
+
+  private:
+    std::map<std::string, CreatureHistory> histories;
+    CreatureHistory emptyHistory;
+};

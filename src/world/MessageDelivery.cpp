@@ -1,0 +1,65 @@
+#include <optional>
+
+#include "agents/Agent.h"
+#include "agents/ScriptEvents.h"
+#include "world/World.h"
+
+// What was sent before reaches its agents now. What they send in answer does so too, up to a limit: two agents that
+// answer each other for ever must not hold the tick.
+void World::DeliverMessages() {
+    size_t waiting = immediateMessages.size();
+    int32_t answersLeft = 4096;
+    for (;;) {
+        // Handlers add to both queues, and take out what concerns agents that go: each message leaves before it is
+        // delivered.
+        std::optional<Message> next;
+        if (!immediateMessages.empty() && (waiting > 0 || answersLeft > 0)) {
+            if (waiting > 0)
+                --waiting;
+            else
+                --answersLeft;
+            next = std::move(immediateMessages.front());
+            immediateMessages.pop_front();
+        } else if (!timedMessages.empty() && timedMessages.begin()->first <= worldTick) {
+            next = std::move(timedMessages.begin()->second);
+            timedMessages.erase(timedMessages.begin());
+        } else {
+            return;
+        }
+        Deliver(*next);
+    }
+}
+
+// Whom it does not reach now, it never reaches.
+void World::Deliver(const Message& message) {
+    struct Handler {
+        int32_t number;
+        uint32_t permission;  // that a creature needs; 0 for none
+        void (Agent::*handle)(const Message&);
+    };
+    static constexpr Handler handlers[] = {
+        {MessageNumber::Activate1, Agent::MayActivate1, &Agent::HandleActivate1},
+        {MessageNumber::Activate2, Agent::MayActivate2, &Agent::HandleActivate2},
+        {MessageNumber::Deactivate, Agent::MayDeactivate, &Agent::HandleDeactivate},
+        {MessageNumber::Hit, Agent::MayHit, &Agent::HandleHit},
+        {MessageNumber::Pickup, Agent::MayPickUp, &Agent::HandlePickup},
+        {MessageNumber::Drop, 0, &Agent::HandleDrop},
+        {MessageNumber::Eat, Agent::MayEat, &Agent::HandleEat},
+        {MessageNumber::HoldHands, 0, &Agent::HandleHoldHands},
+        {MessageNumber::StopHoldHands, 0, &Agent::HandleStopHoldHands},
+    };
+
+    Agent* const agent = message.to.Get();
+    if (!agent || !agent->running || agent->halted) return;
+    for (const Handler& handler : handlers) {
+        if (handler.number != message.messageNumber) continue;
+        const bool isForbidden = handler.permission != 0 && (agent->permissions & handler.permission) == 0 &&
+                                 message.from.GetAgent().IsCreature();
+        if (!isForbidden) (agent->*handler.handle)(message);
+        return;
+    }
+    if (message.messageNumber >= MessageNumber::FirstForParts && message.messageNumber <= MessageNumber::LastForParts)
+        agent->HandleOther(message);
+    else
+        agent->HandleMessage(message);
+}

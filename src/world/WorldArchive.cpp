@@ -1,0 +1,212 @@
+#include <algorithm>
+
+#include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
+#include "app/App.h"
+#include "common/ErrorReport.h"
+#include "creature/histories/CreatureHistories.h"
+#include "display/cameras/MainCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "display/images/TintManager.h"
+#include "network/ModuleInterface.h"
+#include "persistence/QuillarksArchive.h"
+#include "script/scriptorium/Scriptorium.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+// The content of a world file, in its order. Sections have come and gone with the versions; only the present ones are
+// written.
+
+static constexpr int32_t oldestVersion = 3;
+static constexpr int32_t versionWithModules = 17;
+static constexpr int32_t versionWithAnySender = 18;
+static constexpr int32_t versionWithEarlyTints = 24;
+static constexpr int32_t versionWithoutPlayer = 30;
+static constexpr int32_t versionWithShaderEffects = 58;
+
+void Message::Write(QuillarksArchive& archive) const {
+    archive.Write(from);
+    archive.Write(to);
+    archive.Write(messageNumber);
+    archive.Write(param1);
+    archive.Write(param2);
+    archive.Write(dueTick);
+}
+
+void Message::Read(QuillarksArchive& archive) {
+    if (archive.GetVersion() >= versionWithAnySender)
+        archive.Read(from);
+    else
+        from.SetAgent(archive.Get<AgentHandle>());
+    archive.Read(to);
+    archive.Read(messageNumber);
+    archive.Read(param1);
+    archive.Read(param2);
+    archive.Read(dueTick);
+}
+
+void ShaderEffect::Write(QuillarksArchive& archive) const {
+    archive.Write(owner);
+    archive.Write(shaderName);
+    archive.Write(parameters);
+}
+
+void ShaderEffect::Read(QuillarksArchive& archive) {
+    archive.Read(owner);
+    archive.Read(shaderName);
+    archive.Read(parameters);
+}
+
+void World::Write(QuillarksArchive& archive) const {
+    const auto check = [](bool isWritten) {
+        if (!isWritten) throw BasicException("World serialisation failed");
+    };
+    GetApp().StartProgressIndicator(App::WritingProgress);
+    archive.Write(password);
+    archive.Write(int32_t(0));
+    archive.Write(tintManagers);
+    check(scriptorium->Write(archive));
+    check(map->Write(archive));
+    archive.Write(numberOfSeasons);
+    archive.Write(lengthOfSeasonInDays);
+    archive.Write(lengthOfDayInMinutes);
+    archive.Write(daysInYear);
+    archive.Write(worldTick);
+    archive.Write(paused);
+    archive.Write(selectedCreature);
+    archive.Write(gameVariables);
+    archive.Write(appliedBootstrapFolders);
+    archive.WriteCount(timedMessages.size());
+    for (const auto& [dueTick, message] : timedMessages) archive.Write(message);
+    archive.Write(immediateMessages);
+    archive.Write(displayFormatCode);
+    archive.Write(filesMarkedForAttic);
+    archive.Write(filesPendingAttic);
+    archive.Write(filesCreated);
+    archive.Write(porchExclusions);
+    archive.Write(uniqueId);
+    archive.Write(*histories);
+    GetAgentManager().Write(archive);
+    if (archive.GetVersion() >= versionWithShaderEffects) archive.Write(shaderEffects);
+    check(GetMainCamera().Write(archive));
+    for (const ModuleInterface* const module : theModules) {
+        if (!module->HasState()) continue;
+        archive.Write(module->GetName());
+        check(module->Write(archive));
+    }
+    archive.WriteString("");
+    GetApp().EndProgress();
+}
+
+bool World::Read(QuillarksArchive& archive, int32_t fileSize) {
+    const struct InProgress {
+        explicit InProgress(bool& flag) : flag(flag) { flag = true; }
+        ~InProgress() {
+            flag = false;
+            GetApp().EndProgress();
+        }
+        bool& flag;
+    } inProgress(reading);
+
+    metabolicFairness = nullptr;
+    // Before the agents: each one that goes would look for its own messages.
+    immediateMessages.clear();
+    timedMessages.clear();
+    GetAgentManager().KillAllAgents();
+    map->Reset();
+    if (archive.GetVersion() < oldestVersion) return false;
+
+    GetApp().StartProgressIndicator(App::ReadingProgress);
+    if (!IsStartup()) GetDisplayEngine().StartProgress(fileSize);
+    GetApp().AdvanceProgress(archive.GetBytesRead());
+    if (!ReadWhole(archive)) return false;
+    GetApp().EndProgress();
+
+    // Only now, when all is known to be there, may scripts run.
+    GetAgentManager().FinishReading();
+    if (!IsStartup()) InstallNewBootstrapFolders();
+    const Point view = GetMainCamera().GetPosition();
+    SetMetaRoom(map->GetCurrentMetaRoomId(), 0, view.x, view.y);
+    return true;
+}
+
+// All or nothing: agents of a damaged file go again.
+bool World::ReadWhole(QuillarksArchive& archive) {
+    try {
+        if (ReadSections(archive)) {
+            archive.CheckRest();
+            return true;
+        }
+    } catch (...) {
+        DiscardAgents(archive);
+        throw;
+    }
+    DiscardAgents(archive);
+    return false;
+}
+
+void World::DiscardAgents(const QuillarksArchive& archive) {
+    std::vector<AgentHandle> agents;
+    for (PersistentObject* const agent : archive.GetAgentsRead())
+        agents.emplace_back(static_cast<AgentIdentity*>(agent));
+    // They would run scripts when they part from one another.
+    for (const AgentHandle& agent : agents) agent.AsAgent().StopAllScripts();
+    scriptorium->Clear();
+    for (const AgentHandle& agent : agents) GetAgentManager().KillAgent(agent);
+}
+
+bool World::ReadSections(QuillarksArchive& archive) {
+    const int32_t version = archive.GetVersion();
+    const bool hasLateTints = version < versionWithEarlyTints && GetApp().myDialect != 1;
+    archive.Read(password);
+    archive.Get<int32_t>();
+    if (version >= versionWithEarlyTints) archive.Read(tintManagers);
+    if (!scriptorium->Read(archive) || !map->Read(archive)) return false;
+    archive.Read(numberOfSeasons);
+    archive.Read(lengthOfSeasonInDays);
+    archive.Read(lengthOfDayInMinutes);
+    archive.Read(daysInYear);
+    archive.Read(worldTick);
+    archive.Read(paused);
+    if (version < versionWithEarlyTints && !hasLateTints) archive.Read(tintManagers);
+    archive.Read(selectedCreature);
+    if (version < versionWithoutPlayer)
+        for (int i = 0; i < 2; ++i) archive.ReadObject();
+    archive.Read(gameVariables);
+    archive.Read(appliedBootstrapFolders);
+    if (version < versionWithoutPlayer) archive.Get<std::array<int16_t, 16>>();
+    ReadMessages(archive);
+    archive.Read(displayFormatCode);
+    archive.Read(filesMarkedForAttic);
+    archive.Read(filesPendingAttic);
+    archive.Read(filesCreated);
+    archive.Read(porchExclusions);
+    archive.Read(uniqueId);
+    archive.Read(*histories);
+    if (!GetAgentManager().Read(archive)) return false;
+    if (version >= versionWithShaderEffects) archive.Read(shaderEffects);
+    shaderEffectsChanged = true;
+    if (!GetMainCamera().Read(archive)) return false;
+    if (hasLateTints) archive.Read(tintManagers);
+    if (version >= versionWithModules) ReadModules(archive);
+    return true;
+}
+
+void World::ReadMessages(QuillarksArchive& archive) {
+    for (uint32_t left = archive.ReadCount(); left > 0; --left) {
+        const auto message = archive.Get<Message>();
+        MarkAgents(message);
+        timedMessages.emplace(message.dueTick, message);
+    }
+    archive.Read(immediateMessages);
+    for (const Message& message : immediateMessages) MarkAgents(message);
+}
+
+void World::ReadModules(QuillarksArchive& archive) {
+    for (auto name = archive.Get<std::string>(); !name.empty(); archive.Read(name)) {
+        const auto module =
+            std::ranges::find_if(theModules, [&](const ModuleInterface* known) { return known->GetName() == name; });
+        if (module == theModules.end()) ThrowErrorMessage("module_error", 1, "World::Read", name);
+        (*module)->Read(archive);
+    }
+}

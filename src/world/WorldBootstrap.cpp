@@ -1,0 +1,119 @@
+#include <algorithm>
+#include <fstream>
+#include <sstream>
+
+#include "app/App.h"
+#include "common/ErrorReport.h"
+#include "display/engine/DisplayEngine.h"
+#include "persistence/QuillarksArchive.h"
+#include "platform/Files.h"
+#include "script/scriptorium/ZlkInstaller.h"
+#include "world/World.h"
+
+// A world is filled by the scripts of the game's bootstrap folders, each folder once. Folders that come later, with an
+// update or another game, are installed when the world is loaded next.
+
+static void SortWithoutRepeats(std::vector<std::string>& names) {
+    std::ranges::sort(names);
+    names.erase(std::unique(names.begin(), names.end()), names.end());
+}
+
+static std::vector<std::string> ListBootstrapFolders(int32_t directory) {
+    std::vector<std::string> folders;
+    ListSubdirectories(DirectoryManager::GetDirectory(BootstrapDirectory, directory, false), folders);
+    return folders;
+}
+
+static std::string GetFolderPath(const std::string& folder) {
+    return FilePath(folder, BootstrapDirectory).GetFullPath() + "/";
+}
+
+// The user can keep what other games bring out of a world. It stays as it was when the world met them first.
+bool World::IsBootstrapDirectoryOff(int32_t directory) const {
+    const std::string variable = "engine_no_auxiliary_bootstrap_" + std::to_string(directory);
+    const ZELKVar& initial = GetApp().myZureVariables.Get(variable);
+    int32_t isOff = initial.IsInteger() ? initial.GetInteger() : 1;
+    const std::string path = GetDirectory() + variable;
+    if (const auto stored = platform::ReadWholeFile(path)) {
+        std::istringstream text(*stored);
+        int32_t number;
+        if (text >> number) isOff = number;
+    } else {
+        platform::WriteWholeFile(path, std::to_string(isOff), platform::Flush::Later);
+    }
+    return isOff != 0;
+}
+
+void World::InstallNewBootstrapFolders() {
+    std::vector<std::string> allFolders;
+    std::vector<std::string> newFolders;
+    for (int32_t directory = 0; directory < DirectoryManager::GetDirectoryCount(BootstrapDirectory); ++directory) {
+        const std::vector<std::string> folders = ListBootstrapFolders(directory);
+        allFolders.insert(allFolders.end(), folders.begin(), folders.end());
+        if (!IsBootstrapDirectoryOff(directory)) newFolders.insert(newFolders.end(), folders.begin(), folders.end());
+    }
+    std::erase_if(newFolders, [this](const std::string& folder) {
+        return std::ranges::find(appliedBootstrapFolders, folder) != appliedBootstrapFolders.end();
+    });
+    SortWithoutRepeats(allFolders);
+    SortWithoutRepeats(newFolders);
+    std::erase(allFolders, switcherFolder);
+
+    if (!newFolders.empty()) InstallFolders(allFolders, newFolders);
+    appliedBootstrapFolders.insert(appliedBootstrapFolders.end(), newFolders.begin(), newFolders.end());
+    std::ranges::sort(appliedBootstrapFolders);
+
+    const std::string onceOnly = GetDirectory() + oneShotScript;
+    if (platform::GetFileInfo(onceOnly)) {
+        ZlkInstaller().InstallFile(onceOnly);
+        platform::DeleteFile(onceOnly);
+    }
+}
+
+// Later folders replace scripts of earlier ones. So those behind the first new one give theirs once more, but make no
+// agents a second time.
+void World::InstallFolders(const std::vector<std::string>& allFolders, const std::vector<std::string>& newFolders) {
+    size_t fileCount = 0;
+    for (const std::string& folder : newFolders)
+        if (const auto files = platform::ListDirectory(GetFolderPath(folder), "*")) fileCount += files->size();
+    GetApp().StartProgressIndicator(App::ReadingProgress);
+    if (!IsStartup()) GetDisplayEngine().StartProgress(int32_t(fileCount));
+    for (auto folder = std::ranges::find(allFolders, newFolders.front()); folder != allFolders.end(); ++folder) {
+        const bool isNew = std::ranges::binary_search(newFolders, *folder);
+        ZlkInstaller().InstallFolder(GetFolderPath(*folder), {.installScripts = isNew});
+    }
+    GetApp().EndProgress();
+}
+
+int32_t World::ListWorlds() {
+    worldNames.clear();
+    ListSubdirectories(DirectoryManager::GetMainDirectory(WorldsDirectory), worldNames);
+    std::erase_if(worldNames, [](const std::string& world) { return world == "Startup" || world == "startup"; });
+    return int32_t(worldNames.size());
+}
+
+std::string World::GetPassword(int32_t worldNumber) {
+    if (worldNumber < 0 || worldNumber >= ListWorlds()) return {};
+    const std::string& world = worldNames[size_t(worldNumber)];
+    if (world == name && !password.empty()) return password;
+
+    const std::string directory = FilePath(world, WorldsDirectory).GetFullPath() + "/";
+    for (const char* archiveName : {GetWorldArchiveName(), legacyArchiveName}) {
+        std::ifstream file(platform::ResolvePath(directory + archiveName), std::ios::binary);
+        if (!file) continue;
+        try {
+            QuillarksArchive archive(file);
+            return archive.Get<std::string>();
+        } catch (const BasicException& error) {
+            ShowExceptionError(error, "World::GetPassword");
+        } catch (const std::exception&) {
+            ShowCatalogueError("archive_error", 4, "World::GetPassword");
+        }
+        return {};
+    }
+    // A world that is still to be filled may bring its password along.
+    if (!platform::GetFileInfo(directory + oneShotScript)) return {};
+    ZlkInstaller().InstallFile(directory + oneShotScript);
+    const ZELKVar* const variable = gameVariables.Find("engine_password");
+    return variable && variable->IsString() ? variable->GetString() : std::string();
+}

@@ -1,0 +1,100 @@
+#include <algorithm>
+#include <sstream>
+
+#include "app/App.h"
+#include "common/FileNames.h"
+#include "common/FlightRecorder.h"
+#include "display/galleries/SharedGallery.h"
+#include "persistence/QuillarksArchive.h"
+#include "platform/Files.h"
+#include "world/World.h"
+
+// Folders of a world keep what is not in use: the attic what the world has given up, the basement what it made while it
+// was not saved afterwards. The porch holds creatures that came while the world was not there to take them.
+//
+// None of these steps may lose a file: it is moved over another one of its name, or stays where it is.
+
+static constexpr char basementList[] = "ClimbingOutOfTheBasement";
+
+// Names come from archives.
+static bool IsFileOfGame(const FilePath& file) {
+    return IsPlainName(file.GetName()) && file.GetCategory() >= 0 && file.GetCategory() < DirectoryKindCount;
+}
+
+std::string World::GetFolder(const char* folder) const {
+    std::string path;
+    DirectoryManager::GetWorldDirectory(folder, path, true, name);
+    return path;
+}
+
+void World::MarkFileForAttic(const FilePath& file) {
+    if (file.Exists()) filesMarkedForAttic.push_back(file);
+}
+
+void World::RecordCreatedFile(const FilePath& file) {
+    if (!file.Exists()) return;
+    if (std::erase(filesMarkedForAttic, file) + std::erase(filesPendingAttic, file) > 0) return;
+    filesCreated.push_back(file);
+    WriteBasementList();
+}
+
+// So that the next load knows them, should this world never be saved.
+void World::WriteBasementList() const {
+    std::ostringstream bytes;
+    QuillarksArchive archive(bytes, 0);
+    archive.Write(filesCreated);
+    archive.Close();
+    platform::WriteWholeFile(GetFolder("Basement") + basementList, std::move(bytes).str(), platform::Flush::Later);
+}
+
+void World::SendStrayFilesToBasement() {
+    const std::string basement = GetFolder("Basement");
+    if (const auto bytes = platform::ReadWholeFile(basement + basementList)) {
+        std::vector<FilePath> files;
+        try {
+            std::istringstream input(*bytes);
+            QuillarksArchive archive(input);
+            archive.Read(files);
+        } catch (const BasicException& error) {
+            FlightRecorder::Log(FlightRecorder::Error, "List of new files of world '%s': %s", name, error.what());
+        }
+        for (const FilePath& file : files)
+            if (IsFileOfGame(file) && std::ranges::find(filesCreated, file) == filesCreated.end())
+                platform::ReplaceFile(file.GetFullPath(), basement + file.GetName(), platform::Flush::Later);
+        platform::DeleteFile(basement + basementList);
+    }
+    filesCreated.clear();
+}
+
+void World::MovePendingFilesToAttic() {
+    const std::string attic = GetFolder("Attic");
+    std::vector<FilePath> pending = std::exchange(filesMarkedForAttic, {});
+    for (const FilePath& file : filesPendingAttic) {
+        if (!IsFileOfGame(file)) continue;
+        const std::string path = file.GetFullPath();
+        if (IsImageFileInUse(path))
+            pending.push_back(file);
+        else
+            platform::ReplaceFile(path, attic + file.GetName(), platform::Flush::Later);
+    }
+    filesPendingAttic = std::move(pending);
+}
+
+void World::ImportPorchFiles() {
+    const std::string porch = GetFolder("Porch");
+    std::vector<std::string> files;
+    for (const char* pattern : {"*.creature", "*.lxcreature", "*.warp"}) ListFilesInDirectory(porch, files, pattern);
+    for (const std::string& file : files) {
+        const bool isExcluded = std::ranges::find(porchExclusions, file) != porchExclusions.end();
+        if (!isExcluded) {
+            const bool isWarp = file.size() > 4 && file.ends_with(".warp");
+            const std::string target = (isWarp ? GetApp().GetWarpInDirectory()
+                                               : DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory, true)) +
+                                       file;
+            // A newer file of that name stands for the creature. But one that could not be copied waits here.
+            if (!platform::GetFileInfo(target) && !platform::CopyFile(porch + file, target, false)) continue;
+        }
+        platform::DeleteFile(porch + file);
+    }
+    porchExclusions.clear();
+}

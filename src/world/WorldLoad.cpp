@@ -1,0 +1,105 @@
+#include <fstream>
+
+#include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
+#include "agents/ScriptEvents.h"
+#include "app/App.h"
+#include "common/ErrorReport.h"
+#include "common/FileNames.h"
+#include "display/cameras/MainCamera.h"
+#include "network/ModuleInterface.h"
+#include "persistence/QuillarksArchive.h"
+#include "platform/Files.h"
+#include "platform/Threads.h"
+#include "script/scriptorium/ZlkInstaller.h"
+#include "world/World.h"
+
+static bool FileExists(const std::string& path) {
+    return platform::GetFileInfo(path).has_value();
+}
+
+const char* GetWorldArchiveName() {
+    return GetApp().myGameName == "Brinelings" ? "RozUvaRozOruZeveRezuzIdUdeZovede" : "VozudOvaRidAzevUzUdeDozev";
+}
+
+std::string World::FormatFileError(const char* message, const std::string& path, const std::string& detail) {
+    return std::string(message) + " '" + path + "'" + (detail.empty() ? "" : ": " + detail);
+}
+
+std::string World::GetDirectory() const {
+    return FilePath(name, WorldsDirectory).GetFullPath() + "/";
+}
+
+bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion59As60) {
+    if (loading) {
+        ShowCatalogueError("archive_error", 11, "World::Load");
+        return false;
+    }
+    loading = true;
+    loadedFromPrimaryArchive = false;
+    // Scripts name worlds: none may lead out of their directory.
+    if (!IsPlainName(worldName)) throw BasicException(FormatFileError("Could not open world archive", worldName));
+    name = worldName;
+    MainCamera& camera = GetMainCamera();
+    camera.SetDrawWithoutPresenting(true);
+    camera.Tick();
+    platform::MakeDirectory(GetDirectory());
+    // With the texts and packages of this world.
+    GetApp().RefreshCatalogue();
+
+    const std::string path = GetDirectory() + GetWorldArchiveName();
+    const std::string legacyPath = GetDirectory() + legacyArchiveName;
+    const std::string backupPath = path + ".bak";
+    if (!useBackup && FileExists(path)) {
+        LoadFromFile(path, treatVersion59As60);
+        loadedFromPrimaryArchive = true;
+    } else if (!useBackup && FileExists(legacyPath)) {
+        LoadFromFile(legacyPath, treatVersion59As60);
+        loadedFromPrimaryArchive = true;
+    } else if (useBackup || FileExists(backupPath)) {
+        LoadFromFile(backupPath, treatVersion59As60);
+    } else {
+        FillNewWorld();
+    }
+
+    GetApp().ReadEngineGameVariables();
+    ApplyWorldSettings();
+    ApplySoundSettings();
+    camera.SetDrawWithoutPresenting(false);
+    GetApp().myViewResized = true;
+    GetAgentManager().BroadcastEvent(ScriptEvent::WorldLoaded, ZELKVar(AgentHandle()));
+    for (ModuleInterface* const module : theModules) module->WorldLoaded();
+    camera.Refresh();
+    return true;
+}
+
+void World::LoadFromFile(const std::string& path, bool treatVersion59As60) {
+    std::ifstream file(platform::ResolvePath(path), std::ios::binary);
+    const auto info = platform::GetFileInfo(path);
+    if (!file || !info || info->isDirectory)
+        throw BasicException(FormatFileError("Could not open world archive", path));
+    QuillarksArchive archive(file, treatVersion59As60);
+    archiveVersion = archive.GetVersion();
+    archive.SetProgressCallback([](int32_t count) { GetApp().AdvanceProgress(uint32_t(count)); });
+    bool isRead = false;
+    platform::RunOnLargeStack([&] { isRead = Read(archive, int32_t(info->size)); });
+    if (!isRead) throw BasicException(FormatFileError("Could not read world archive", path));
+    SendStrayFilesToBasement();
+    MovePendingFilesToAttic();
+    ImportPorchFiles();
+}
+
+void World::FillNewWorld() {
+    if (IsStartup()) {
+        // What chooses the world to go on with.
+        const std::string directory = DirectoryManager::GetMainDirectory(BootstrapDirectory);
+        const std::string switcher = directory + switcherFolder + "/";
+        ZlkInstaller().InstallFolder(FileExists(switcher) ? switcher : directory);
+    } else {
+        appliedBootstrapFolders = {switcherFolder};
+        InstallNewBootstrapFolders();
+    }
+    SendStrayFilesToBasement();
+    ImportPorchFiles();
+    if (Agent* const pointer = GetAgentManager().GetPointer().Get()) pointer->Show();
+}

@@ -1,0 +1,73 @@
+#include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
+#include "agents/ScriptEvents.h"
+#include "app/App.h"
+#include "common/Numbers.h"
+#include "display/cameras/MainCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+void World::WriteMessage(const AgentHandle& from, const AgentHandle& to, int32_t messageNumber, const ZELKVar& param1,
+                         const ZELKVar& param2, int32_t delay) {
+    Message message{ZELKVar(from), to, messageNumber, param1, param2};
+    MarkAgents(message);
+    if (delay == 0) {
+        immediateMessages.push_back(std::move(message));
+    } else {
+        message.dueTick = worldTick + uint32_t(delay);
+        timedMessages.emplace(message.dueTick, std::move(message));
+    }
+}
+
+// Only agents with messages have to be looked for in the queues when they go.
+void World::MarkAgents(const Message& message) {
+    if (Agent* const sender = message.from.GetAgent().Get()) sender->hasMessages = true;
+    if (Agent* const receiver = message.to.Get()) receiver->hasMessages = true;
+}
+
+void World::ForgetMessages(const AgentHandle& agent) {
+    const auto concerns = [&](const Message& message) {
+        return message.to == agent || (message.from.IsAgent() && message.from.GetAgent() == agent);
+    };
+    std::erase_if(immediateMessages, concerns);
+    std::erase_if(timedMessages, [&](const auto& timed) { return concerns(timed.second); });
+}
+
+bool World::SetMetaRoom(int32_t metaRoomId, int32_t transition, int32_t viewX, int32_t viewY, bool isCentred) {
+    MainCamera& camera = GetMainCamera();
+    const int32_t previousId = map->GetCurrentMetaRoomId();
+    if (MetaRoom* const previous = map->GetMetaRoom(previousId)) {
+        const Point view = camera.GetPosition();
+        previous->cameraPosition = {float(view.x), float(view.y)};
+    }
+    if (transition >= 1 && transition <= 6 && GetApp().myScreenTransitions && !camera.DrawsWithoutPresenting()) {
+        camera.Render(true, false);
+        GetDisplayEngine().BeginTransition();
+    }
+
+    const MetaRoom* const metaRoom = map->GetMetaRoom(metaRoomId);
+    if (!metaRoom) return false;
+    map->SetCurrentMetaRoomId(metaRoomId);
+    if (!metaRoom->background.empty()) {
+        const int32_t left = RoundToInteger(metaRoom->bounds.left);
+        const int32_t top = RoundToInteger(metaRoom->bounds.top);
+        const Rect bounds = {left, top, left + RoundToInteger(metaRoom->width) - 1,
+                             top + RoundToInteger(metaRoom->height) - 1};
+        Point view = {viewX, viewY};
+        if (viewX < 0 || viewY < 0)
+            view = {RoundToInteger(metaRoom->cameraPosition.x), RoundToInteger(metaRoom->cameraPosition.y)};
+        camera.ChangeMetaRoomWithTransition(metaRoom->background, bounds, view, transition, isCentred);
+    }
+    UpdateMusic(true);
+    if (metaRoomId != previousId)
+        GetAgentManager().QueueBroadcast(ScriptEvent::MetaRoomChanged, ZELKVar(AgentHandle()), ZELKVar(metaRoomId),
+                                         ZELKVar(previousId));
+    return true;
+}
+
+void World::SetSelectedCreature(const AgentHandle& creature) {
+    selectedCreature = creature;
+    GetAgentManager().QueueBroadcast(ScriptEvent::SelectedCreatureChanged, ZELKVar(AgentHandle()),
+                                     ZELKVar(selectedCreature), ZELKVar());
+}

@@ -1,0 +1,200 @@
+#include <algorithm>
+#include <cmath>
+
+#include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
+#include "app/App.h"
+#include "common/ConfigFile.h"
+#include "common/Numbers.h"
+#include "display/cameras/MainCamera.h"
+#include "sound/MidiPlayer.h"
+#include "sound/music/MusicManager.h"
+#include "sound/SoundManager.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+// Music belongs to places. How it is played follows from the creatures that the user sees.
+
+namespace {
+
+// Of the room at the point; empty when there is none.
+std::string FindTrackOfRoom(const Map& map, Vector2 point) {
+    if (!(point.x >= 0 && point.y >= 0 && point.x < map.GetWidth() && point.y < map.GetHeight())) return {};
+    RoomsAtPoint found;
+    const Room* const room = map.FindRoomsAtPoint(point, found) ? map.GetRoom(found.chosenId) : nullptr;
+    return room ? room->musicTrack : std::string();
+}
+
+Vector2 GetCentreOfView() {
+    MainCamera& camera = GetMainCamera();
+    const Point corner = camera.GetPosition();
+    const Size size = camera.GetViewSize();
+    return {float(corner.x + size.width / 2), float(corner.y + size.height / 2)};
+}
+
+// How the music feels, and whether a creature in view is about to die.
+struct Atmosphere {
+    float mood = 0;
+    float threat = 0;
+    bool isNearDeath = false;
+};
+
+Atmosphere FeelCreaturesInView() {
+    Atmosphere atmosphere;
+    int32_t count = 0;
+    int32_t lowestHealth = 255;
+    for (const AgentHandle& creature : GetAgentManager().GetCreatures()) {
+        const Agent* const agent = creature.Get();
+        if (!agent || !agent->IsOnScreen()) continue;
+        const std::optional<MusicInfluence> influence = agent->GetMusicInfluence();
+        if (!influence) continue;
+        ++count;
+        atmosphere.mood += influence->mood;
+        atmosphere.threat += influence->threat;
+        const int32_t health = RoundToInteger(255 * influence->health);
+        if (health >= 0) lowestHealth = std::min(lowestHealth, health);
+    }
+    if (count > 0) {
+        atmosphere.mood /= float(count);
+        atmosphere.threat /= float(count);
+    }
+    atmosphere.isNearDeath = lowestHealth < 10;
+    return atmosphere;
+}
+
+// From 0 to 1, over the agents in view that scripts have made threatening.
+float FeelThreateningAgents() {
+    int32_t count = 0;
+    int32_t sum = 0;
+    for (const uint32_t uniqueId : GetAgentManager().GetThreatSet()) {
+        const AgentHandle threatening = GetAgentManager().FindByUniqueId(uniqueId);
+        const Agent* const agent = threatening.Get();
+        if (!agent || !agent->IsOnScreen()) continue;
+        ++count;
+        sum += agent->threat;
+    }
+    return count > 0 ? float(sum) / (float(count) * 255) : 0;
+}
+
+}  // namespace
+
+void World::UpdateMusic(bool isForced) {
+    if (isForced) musicHoldTicks = 0;
+    if (GetApp().myUseMidiMusicSystem)
+        UpdateMidiTrack();
+    else if (theMusicManager)
+        UpdateLayeredMusic();
+}
+
+void World::UpdateMidiTrack() {
+    const Vector2 centre = GetCentreOfView();
+    std::string track = FindTrackOfRoom(*map, centre);
+    if (track.empty()) {
+        int32_t metaRoomId = -1;
+        if (!map->FindMetaRoomAtPoint(centre.x, centre.y, metaRoomId) || metaRoomId < 0)
+            metaRoomId = map->GetCurrentMetaRoomId();
+        if (const MetaRoom* const metaRoom = map->GetMetaRoom(metaRoomId)) track = metaRoom->musicTrack;
+    }
+    if (track.empty() || track == "none" || !theSoundManager) return;
+    theMidiPlayer.PlayMidiFile(track, GetApp().myDialect == 0 && GetApp().myResumeSounds);
+}
+
+void World::UpdateLayeredMusic() {
+    Atmosphere atmosphere = FeelCreaturesInView();
+    std::string track;
+    const ZELKVar* const lastTrack = gameVariables.Find("engine_near_death_track_name");
+    if (atmosphere.isNearDeath && musicHoldTicks == 0 && lastTrack && lastTrack->IsString()) {
+        track = lastTrack->GetString();
+        musicHoldTicks = 15;
+    }
+    if (musicHoldTicks != 0)
+        --musicHoldTicks;
+    else
+        track = ChooseLayeredTrack();
+    if (!track.empty() && track != theMusicManager->GetCurrentTrackName()) {
+        theMusicManager->RequestTrack(track);
+        musicHoldTicks = 2;
+    }
+
+    enum Mode : int32_t { UsesMood = 1, UsesThreat = 2, UsesThreateningAgents = 4 };
+    int32_t mode = UsesMood | UsesThreat | UsesThreateningAgents;
+    UserConfig().GetInteger("MusicMoodTracking", mode);
+    const ZELKVar* const modeVariable = gameVariables.Find("engine_music_mood");
+    if (modeVariable && modeVariable->IsInteger()) mode = modeVariable->GetInteger();
+    if (!(mode & UsesMood)) atmosphere.mood = 0;
+    if (!(mode & UsesThreat)) atmosphere.threat = 0;
+    if (mode & UsesThreateningAgents) atmosphere.threat = std::max(atmosphere.threat, FeelThreateningAgents());
+    theMusicManager->SetMood(std::clamp(atmosphere.mood, 0.0f, 1.0f));
+    theMusicManager->SetThreat(std::clamp(atmosphere.threat, 0.0f, 1.0f));
+}
+
+// Where the selected creature is, if it can be seen; else where the user looks.
+std::string World::ChooseLayeredTrack() const {
+    std::string track;
+    if (selectedCreature.IsCreature()) {
+        const MainCamera& camera = GetMainCamera();
+        const Rect& view = camera.GetViewRect();
+        Vector2 position = selectedCreature.AsAgent().GetPosition();
+        position.x = camera.WrapX(position);
+        if (position.x >= float(view.left) && position.x <= float(view.right) && position.y >= float(view.top) &&
+            position.y <= float(view.bottom))
+            track = FindTrackOfRoom(*map, position);
+    }
+    if (track.empty()) track = FindTrackOfRoom(*map, GetCentreOfView());
+    const MetaRoom* const metaRoom = map->GetMetaRoom(map->GetCurrentMetaRoomId());
+    return track.empty() && metaRoom ? metaRoom->musicTrack : track;
+}
+
+void UpdateMidiMusic() {
+    if (theMusicManager && theMusicSoundManager) {
+        theMusicSoundManager->Update();
+        theMusicManager->Update();
+    }
+    theMidiPlayer.Update();
+}
+
+int32_t World::Mute(int32_t andMask, int32_t eorMask) {
+    const auto isMuted = [](const auto& manager) { return !manager || manager->IsMuted(); };
+    const int32_t present = (isMuted(theSoundManager) ? 1 : 0) | (isMuted(theMusicSoundManager) ? 2 : 0);
+    const int32_t wanted = (present & andMask) ^ eorMask;
+    const auto apply = [](const auto& manager, bool mutes) {
+        if (!manager) return;
+        if (mutes)
+            manager->Mute();
+        else
+            manager->Unmute();
+    };
+    apply(theSoundManager, wanted & 1);
+    apply(theMusicSoundManager, wanted & 2);
+    if (theSoundManager && theMusicSoundManager) ApplyMidiMute();
+    return wanted;
+}
+
+void World::ApplyMidiMute() {
+    theMidiPlayer.SetMidiMuted(gameVariables.GetInteger("engine_mute") == 1);
+}
+
+void World::ApplySoundSettings() {
+    if (GetApp().myDialect == 1 && theSoundManager) {
+        const ZELKVar* const volume = gameVariables.Find("engine_volume");
+        if (volume && volume->IsInteger() && volume->GetInteger() != 0)
+            theMidiPlayer.SetVolume(volume->GetInteger() < 10 ? 32 : volume->GetInteger() < 25 ? 89 : 100);
+        ApplyMidiMute();
+    }
+    const int32_t options = gameVariables.GetInteger("engine_mute_options");
+    if (options == Mute(3, 0)) return;
+    // As scripts call it: option 1 leaves the present state in the mask.
+    switch (options) {
+        case 1:
+            Mute(3, options);
+            break;
+        case 2:
+            Mute(1, options);
+            break;
+        case 3:
+            Mute(0, options);
+            break;
+        default:
+            Mute(0, 0);
+    }
+}

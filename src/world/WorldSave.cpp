@@ -1,0 +1,94 @@
+#include <cerrno>
+#include <fstream>
+
+#include "app/App.h"
+#include "common/ConfigFile.h"
+#include "common/ErrorReport.h"
+#include "common/FlightRecorder.h"
+#include "persistence/QuillarksArchive.h"
+#include "platform/Files.h"
+#include "platform/Threads.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+// A world is written beside its file and replaces it when all is on the disk. Whatever happens meanwhile, the old file
+// or the new one is there, whole.
+
+static constexpr char source[] = "World::Save";
+
+// In a form that the older engine can read?
+static bool WantsCompatibleSaves() {
+    int32_t isWanted = 0;
+    UserConfig().GetInteger("CompatibleSaves", isWanted);
+    return isWanted != 0;
+}
+
+bool World::Save() {
+    if (name.empty()) {
+        ShowCatalogueError("archive_error", 7, source);
+        return false;
+    }
+    if (WantsCompatibleSaves() && map->GetWrappingMetaRoomCount() > 0) {
+        ShowErrorMessage(
+            "Compatible saves cannot represent horizontally wrapping metarooms. Disable CompatibleSaves or disable "
+            "wrapping before saving.",
+            source);
+        return false;
+    }
+
+    const std::string path = GetDirectory() + GetWorldArchiveName();
+    const std::string temporaryPath = path + ".tmp";
+    bool isSaved = false;
+    try {
+        WriteFile(temporaryPath);
+        InstallFile(temporaryPath, path);
+        isSaved = true;
+    } catch (const std::exception& error) {
+        platform::DeleteFile(temporaryPath);
+        ShowExceptionError(error, source);
+    } catch (...) {
+        platform::DeleteFile(temporaryPath);
+        ShowCatalogueError("archive_error", 3, source);
+    }
+    GetApp().EndProgress();
+    return isSaved;
+}
+
+void World::WriteFile(const std::string& path) const {
+    // The password stands in it.
+    std::ofstream file;
+    if (platform::CreatePrivateFile(path)) file.open(platform::ResolvePath(path), std::ios::binary);
+    if (!file.is_open()) throw BasicException(FormatFileError("Could not create temporary world archive", path));
+    {
+        QuillarksArchive archive(
+            file, WantsCompatibleSaves() ? QuillarksArchive::CompatibleVersion : QuillarksArchive::CurrentVersion);
+        platform::RunOnLargeStack([&] { Write(archive); });
+        archive.Close();
+    }
+    file.close();
+    if (!file) throw BasicException(FormatFileError("Could not close temporary world archive", path));
+}
+
+// The first save after a world was loaded keeps the file that it came from.
+void World::InstallFile(const std::string& temporaryPath, const std::string& path) {
+    const auto replace = [](const char* failure, const std::string& from, const std::string& to) {
+        if (platform::ReplaceFile(from, to)) return;
+        throw BasicException(FormatFileError(failure, to, "system error " + std::to_string(errno)));
+    };
+    const std::string backupPath = path + ".bak";
+    const bool keepsBackup = loadedFromPrimaryArchive;
+    if (keepsBackup) {
+        const std::string legacyPath = GetDirectory() + legacyArchiveName;
+        const bool isLegacy = !platform::GetFileInfo(path) && platform::GetFileInfo(legacyPath);
+        replace("Could not update world backup", isLegacy ? legacyPath : path, backupPath);
+    }
+    try {
+        replace("Could not install new world archive", temporaryPath, path);
+    } catch (const BasicException&) {
+        if (keepsBackup && !platform::ReplaceFile(backupPath, path))
+            FlightRecorder::Log(FlightRecorder::Error, "World save rollback failed for '%s': system error %d", path,
+                                errno);
+        throw;
+    }
+    loadedFromPrimaryArchive = false;
+}
