@@ -1,14 +1,30 @@
 #include "display/cameras/Camera.h"
 
-#include <algorithm>
-
 #include "display/engine/DisplayEngine.h"
-#include "world/map/Map.h"
-#include "world/World.h"
+#include "display/engine/SceneView.h"
 
-// A view without a picture: it has its place and its size in the world, and draws nothing.
+// Cameras without backgrounds and without anything in front of them: they have a place and a size, and show black.
 
 class CameraSprite {};
+
+namespace {
+
+class EmptyView : public SceneView {
+  public:
+    explicit EmptyView(Point origin) : origin(origin) {}
+
+    void DrawBackground() override {}
+    void DrawWorld() override {}
+    void DrawFloating() override {}
+    Point GetWorldOrigin() const override { return origin; }
+    Size GetArea() const override { return {}; }
+    bool WrapsHorizontally() const override { return false; }
+
+  private:
+    Point origin;
+};
+
+}  // namespace
 
 Camera::Camera() = default;
 Camera::~Camera() = default;
@@ -16,35 +32,28 @@ Camera::~Camera() = default;
 bool Camera::Write(QuillarksArchive&) const {
     return true;
 }
-
 bool Camera::Read(QuillarksArchive&) {
     return true;
 }
 
 void Camera::Create(int32_t width, int32_t height, const std::string&) {
-    maximumSize = {width, height};
+    viewSize = {width, height};
+    frozen = false;
     UpdateViewRect();
 }
 
-// --- View ---
-
 Size Camera::GetViewSize() {
     const DisplayEngine& display = GetDisplayEngine();
-    const auto limit = [](int32_t size, int32_t maximum) { return maximum < 0 ? size : std::min(size, maximum); };
-    return {limit(display.GetLogicalWidth(), maximumSize.width), limit(display.GetLogicalHeight(), maximumSize.height)};
+    const auto choose = [&](int32_t fixed, int32_t logical) {
+        return fixed >= 0 ? fixed : int32_t(float(logical) / display.GetZoom());
+    };
+    return {choose(viewSize.width, display.GetLogicalWidth()), choose(viewSize.height, display.GetLogicalHeight())};
 }
 
 void Camera::UpdateViewRect() {
-    viewSize = GetViewSize();
-    viewRect = {position.x, position.y, position.x + viewSize.width, position.y + viewSize.height};
-}
-
-float Camera::WrapX(Vector2 point) const {
-    if (!theWorld) return point.x;
-    const float centre = float(viewRect.left + viewRect.right) / 2;
-    const Map& map = theWorld->GetMap();
-    const MetaRoom* const metaRoom = map.GetMetaRoom(GetMetaRoomId());
-    return metaRoom && metaRoom->wraps ? centre + map.WrappedDeltaX(metaRoom->id, centre, point.x) : point.x;
+    const Size size = GetViewSize();
+    viewRect = {position.x, position.y, position.x + size.width, position.y + size.height};
+    needsRedraw = true;
 }
 
 bool Camera::IsOnScreen(const Rect& rectangle) const {
@@ -52,27 +61,31 @@ bool Camera::IsOnScreen(const Rect& rectangle) const {
            rectangle.bottom > viewRect.top;
 }
 
+float Camera::WrapX(Vector2 point) const {
+    return point.x;
+}
+
 int32_t Camera::GetMetaRoomId() const {
-    return theWorld ? theWorld->GetMap().GetCurrentMetaRoomId() : -1;
+    return -1;
 }
 
-void Camera::ChangeMetaRoom(const std::string&, const Rect& metaRoom, Point newPosition, int32_t, bool centre) {
-    if (newPosition == Point()) newPosition = {metaRoom.left, metaRoom.top};
-    if (centre)
-        CentreOn(newPosition, Pan::Jump);
-    else
-        MoveTo(newPosition);
+void Camera::ChangeMetaRoom(const std::string&, const Rect&, Point newPosition, int32_t, bool centre) {
+    centre ? CentreOn(newPosition, Pan::Jump) : MoveTo(newPosition);
 }
 
-void Camera::Render(bool, bool) {}
+void Camera::Render(bool, bool withoutPresenting) {
+    if (frozen) return;
+    EmptyView view(position);
+    GetDisplayEngine().RenderView(view, withoutPresenting, nullptr);
+    needsRedraw = false;
+}
 
 bool Camera::Refresh() {
+    needsRedraw = true;
     return false;
 }
 
 void Camera::RemoveEntityImage(EntityImage*, bool) {}
-
-// --- Movement ---
 
 void Camera::MoveTo(Point newPosition) {
     position = newPosition;
@@ -80,10 +93,13 @@ void Camera::MoveTo(Point newPosition) {
 }
 
 void Camera::CentreOn(Point point, Pan) {
-    MoveTo({point.x - viewSize.width / 2, point.y - viewSize.height / 2});
+    const Size size = GetViewSize();
+    MoveTo({point.x - size.width / 2, point.y - size.height / 2});
 }
 
-void Camera::StartTracking(const AgentHandle&, Size, TrackingStyle, int32_t) {}
+void Camera::StartTracking(const AgentHandle& agent, Size, TrackingStyle, int32_t) {
+    trackedAgent = agent;
+}
 
 bool Camera::FollowTrackedAgent() {
     return false;

@@ -1,32 +1,30 @@
 #include "display/cameras/MainCamera.h"
 
 #include <algorithm>
-#include <cmath>
 
-#include "common/Numbers.h"
-#include "world/map/Map.h"
-#include "world/World.h"
+#include "display/engine/DisplayEngine.h"
 
 class MapImage {};
-
-MainCamera::MainCamera() = default;
-MainCamera::~MainCamera() = default;
 
 MainCamera& GetMainCamera() {
     static MainCamera camera;
     return camera;
 }
 
+MainCamera::MainCamera() = default;
+MainCamera::~MainCamera() = default;
+
 bool MainCamera::Write(QuillarksArchive& archive) const {
     return Camera::Write(archive);
 }
-
 bool MainCamera::Read(QuillarksArchive& archive) {
     return Camera::Read(archive);
 }
 
-bool MainCamera::Update(float, bool, bool) {
-    return false;
+bool MainCamera::Update(float, bool, bool force) {
+    if (disabled || (!force && !needsRedraw)) return false;
+    Render(needsRedraw, drawWithoutPresenting);
+    return true;
 }
 
 void MainCamera::ChangeMetaRoomWithTransition(const std::string& newBackground, const Rect& metaRoom, Point newPosition,
@@ -34,29 +32,29 @@ void MainCamera::ChangeMetaRoomWithTransition(const std::string& newBackground, 
     ChangeMetaRoom(newBackground, metaRoom, newPosition, transition, centre);
 }
 
-void MainCamera::SetWorldZoom(float, Point) {}
+void MainCamera::SetWorldZoom(float zoom, Point) {
+    if (disabled) return;
+    GetDisplayEngine().SetZoom(zoom);
+    UpdateViewRect();
+}
 
-void MainCamera::ZoomBy(float, Point) {}
-
-Vector2 MainCamera::ScreenToWorldF(Vector2 point) const {
-    point = point + Vector2{float(viewRect.left), float(viewRect.top)};
-    const MetaRoom* const metaRoom = theWorld ? theWorld->GetMap().GetMetaRoom(GetMetaRoomId()) : nullptr;
-    if (!metaRoom || !metaRoom->wraps || !std::isfinite(point.x)) return point;
-    float offset = std::fmod(point.x - metaRoom->bounds.left, metaRoom->width);
-    if (offset < 0) offset += metaRoom->width;
-    return {metaRoom->bounds.left + (offset < metaRoom->width ? offset : 0), point.y};
+void MainCamera::ZoomBy(float factor, Point anchor) {
+    if (factor > 0 && factor != 1) SetWorldZoom(factor * GetDisplayEngine().GetZoom(), anchor);
 }
 
 Point MainCamera::ScreenToWorld(Point point) const {
-    const Vector2 place = ScreenToWorldF({float(point.x), float(point.y)});
-    return {RoundToInteger(place.x), RoundToInteger(place.y)};
+    return {point.x + viewRect.left, point.y + viewRect.top};
+}
+
+Vector2 MainCamera::ScreenToWorldF(Vector2 point) const {
+    return {point.x + float(viewRect.left), point.y + float(viewRect.top)};
 }
 
 void MainCamera::AddFloatingAgent(const AgentHandle& agent) {
-    if (agent.IsValid()) floatingAgents.push_back(agent);
+    floatingAgents.push_back(agent);
 }
 
 void MainCamera::RemoveFloatingAgent(const AgentHandle& agent) {
-    const auto found = std::ranges::find(floatingAgents, agent);
-    if (found != floatingAgents.end()) floatingAgents.erase(found);
+    const auto place = std::find(floatingAgents.begin(), floatingAgents.end(), agent);
+    if (place != floatingAgents.end()) floatingAgents.erase(place);
 }
