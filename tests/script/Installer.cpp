@@ -99,5 +99,7 @@ TEST_F(Installer, TakesTheFilesOfAFolderInOrder) {
     ZlkInstaller().InstallFolder(folder / "");
     EXPECT_THAT(testing::internal::GetCapturedStderr(),
                 HasSubstr("A script could not be used.\n" + (folder / "a.zlk") + "\nA command was expected"));
-    EXPECT_EQ(theWorld->gameVariables.Find("order")->GetInteger(), 12);
+    const ZELKVar* const order = theWorld->gameVariables.Find("order");
+    ASSERT_TRUE(order);
+    EXPECT_EQ(order->GetInteger(), 12);
 }
