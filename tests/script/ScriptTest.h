@@ -28,6 +28,10 @@ class ScriptTest : public testing::Test {
     static std::string Run(const std::string& source);
 
   public:
+    // For tests of other things that run scripts. Forget when they are over.
+    static void AddTestWords();
+    static void Forget();
+
     // What the scripts have noted.
     static inline std::vector<int32_t> notes;
     // What happens.
