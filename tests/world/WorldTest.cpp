@@ -1,0 +1,54 @@
+#include "tests/world/WorldTest.h"
+
+#include "common/Catalogue.h"
+#include "platform/Files.h"
+#include "script/compiler/MacroScript.h"
+#include "script/compiler/ZELKCompiler.h"
+#include "script/scriptorium/Scriptorium.h"
+
+WorldTest::WorldTest() {
+    LoadEngineCatalogue();
+    LoadLanguage();
+    theCatalogue.ReadText("ARRAY \"Navigable CA Indices\" 1\n\"6\"\nARRAY \"World Friendly Name\" 1\n\"place\"\n",
+                          "test");
+    DirectoryManager::ReadFromConfigurationFiles();
+    MakeWorld();
+    theWorld->name = "Meadow";
+    platform::MakeDirectory("My Worlds/Meadow");
+}
+
+void WorldTest::MakeWorld() {
+    theWorld.reset();
+    theWorld = std::make_unique<World>();
+    theWorld->ResetToNewWorld();
+}
+
+bool WorldTest::Load(const std::string& name, bool useBackup) {
+    MakeWorld();
+    try {
+        return theWorld->Load(name, useBackup, false);
+    } catch (const std::exception& error) {
+        loadError = error.what();
+        return false;
+    }
+}
+
+Agent& WorldTest::AddAgent(const Classifier& kind, Vector2 position) {
+    auto* const agent = new Agent;
+    agent->classifier = kind;
+    agent->position = position;
+    agent->unplaced = false;
+    GetAgentManager().RegisterAgent(agent->GetSelfHandle());
+    return *agent;
+}
+
+void WorldTest::InstallScript(const Classifier& kind, const std::string& source) {
+    std::unique_ptr<MacroScript> script = ZELKCompiler().Compile(source);
+    ASSERT_TRUE(script);
+    script->SetClassifier(kind);
+    ASSERT_TRUE(theWorld->GetScriptorium().InstallScript(script));
+}
+
+bool WorldTest::Exists(const std::string& path) {
+    return platform::GetFileInfo(path).has_value();
+}
