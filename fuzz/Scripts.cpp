@@ -1,19 +1,30 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "common/Catalogue.h"
 #include "fuzz/Fuzzer.h"
+#include "persistence/QuillarksArchive.h"
 #include "script/compiler/ZELKCompiler.h"
 #include "script/language/LanguageAssembly.h"
 #include "script/scriptorium/ScriptFileReader.h"
+#include "script/scriptorium/Scriptorium.h"
 #include "tests/script/CodeListing.h"
 #include "tests/script/SourceWriter.h"
 
-// Source text: of one script, and of a file of scripts.
+// Source text, of one script and of a file of scripts, and the scripts of a saved world.
 
 namespace {
 
 const ZELKDescription& GetLanguage() {
-    if (theZELKDescription.GetTables().empty()) RegisterLanguageTables(theZELKDescription, {});
+    if (theZELKDescription.GetTables().empty()) {
+        RegisterLanguageTables(theZELKDescription, {});
+        std::string messages;
+        for (const char* const tag : {"orderise", "script_error"}) {
+            messages += std::string("ARRAY \"") + tag + "\" 22\n";
+            for (int i = 0; i < 22; ++i) messages += "\"error %s\"\n";
+        }
+        theCatalogue.ReadText(messages, "messages");
+    }
     return theZELKDescription;
 }
 
@@ -49,7 +60,54 @@ void ReadFile(const std::string& text) {
     for (const std::string& script : file.installScripts) Compile(script);
 }
 
+// What the archive of a saved world holds, without its compression.
+std::vector<std::string> MakeSavedScripts() {
+    std::vector<std::string> saved;
+    for (const std::string& source : MakeScripts()) {
+        if (saved.size() == 100) break;
+        Scriptorium scripts;
+        for (int32_t event = 0; event < 3; ++event) {
+            auto script = ZELKCompiler().Compile(event == 2 ? source : "stop");
+            script->SetClassifier({1, 2, 3, event});
+            scripts.InstallScript(script);
+        }
+        std::stringstream stream;
+        QuillarksArchive writer(stream, QuillarksArchive::CurrentVersion);
+        scripts.Write(writer);
+        writer.Close();
+        QuillarksArchive reader(stream);
+        std::string& payload = saved.emplace_back();
+        try {
+            for (;;) payload.push_back(reader.Get<char>());
+        } catch (const QuillarksArchive::Exception&) {
+        }
+    }
+    return saved;
+}
+
+// What is accepted is sound.
+void ReadSavedScripts(const std::string& payload) {
+    std::stringstream stream;
+    QuillarksArchive writer(stream, QuillarksArchive::CurrentVersion);
+    writer.WriteBytes(payload.data(), payload.size());
+    writer.Close();
+    Scriptorium scripts;
+    try {
+        QuillarksArchive reader(stream);
+        scripts.Read(reader);
+    } catch (const BasicException&) {
+        return;
+    }
+    for (const Classifier& kind : scripts.GetClassifiers()) {
+        CodeListing(GetLanguage(), *scripts.FindScript(kind));
+        if (!scripts.GetEventClassifiers(kind.Event()).contains({kind.Family(), kind.Genus(), kind.Species()}))
+            throw std::logic_error("a script that its event does not know");
+        scripts.RemoveScript(kind);
+    }
+}
+
 const FuzzTarget compilerTarget("compiler", MakeScripts, Compile);
 const FuzzTarget fileTarget("scriptfiles", MakeFiles, ReadFile);
+const FuzzTarget savedTarget("savedscripts", MakeSavedScripts, ReadSavedScripts);
 
 }  // namespace

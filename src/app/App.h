@@ -37,9 +37,8 @@ class App {
     // In milliseconds, at the present speed.
     double GetTickPeriod() const { return double(myBaseTickInterval) * myWorldTickInterval / 50; }
     void StepTickInterval(bool faster);
-    // For whoever stops the world in the middle of a tick: waits a while for the user or a tool, and does what they
-    // ask. True when the Pause key was pressed.
-    bool WaitForEvents(int32_t milliseconds);
+    // How long the last ticks took on average, as a share of the period.
+    float GetPace() const;
 
     // --- Worlds ---
 
@@ -128,6 +127,7 @@ class App {
     int32_t myScrollFlags = 15;  // 1 at the edges of the screen, 2 by keys, 4 by the middle button, 8 by the wheel
     bool myWindowedEdgeScrolling = false;
     bool myScreenTransitions = false;
+    int32_t myMaxFPS = 0;  // frames a second; 0 for as many as the display shows
     std::vector<uint8_t> myScrollUpSpeeds = {1, 2, 4, 8, 16, 32, 64};  // in pixels, tick after tick
     std::vector<uint8_t> myScrollDownSpeeds = {0, 1, 2, 4, 8, 16, 32};
     std::array<uint8_t, 4> myScrollKeys = {37, 39, 38, 40};  // left, right, up, down

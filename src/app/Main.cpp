@@ -1,3 +1,179 @@
-int main() {
+#include <SDL3/SDL.h>
+
+#include <clocale>
+#include <cstdio>
+#include <cstdlib>
+#include <iostream>
+
+#include "app/App.h"
+#include "app/CommandLine.h"
+#include "app/input/EventHandler.h"
+#include "app/input/InputQueue.h"
+#include "app/MainLoop.h"
+#include "app/requests/RequestChannel.h"
+#include "app/SystemDescription.h"
+#include "common/ConfigFile.h"
+#include "common/ErrorReport.h"
+#include "common/FlightRecorder.h"
+#include "display/cameras/MainCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "display/engine/DisplayHooks.h"
+#include "persistence/DirectoryManager.h"
+#include "platform/CrashReporter.h"
+#include "platform/Files.h"
+#include "platform/Process.h"
+#include "platform/SystemInfo.h"
+#include "world/World.h"
+
+namespace {
+
+void SDLCALL ForwardSdlLog(void*, int, SDL_LogPriority, const char* message) {
+    std::fprintf(stderr, "SDL: %s\n", message);
+    platform::WriteDebugOutput(std::string(message) + "\n");
+}
+
+void WarpMouse(Point position) {
+    const DisplayEngine& display = GetDisplayEngine();
+    constexpr SDL_WindowFlags focus = SDL_WINDOW_INPUT_FOCUS | SDL_WINDOW_MOUSE_FOCUS;
+    SDL_Window* const window = display.GetWindow();
+    if (!window || (SDL_GetWindowFlags(window) & focus) != focus) return;
+    const float zoom = display.GetZoom();
+    const Vector2 point = display.LogicalToWindow({float(position.x) * zoom, float(position.y) * zoom});
+    SDL_WarpMouseInWindow(window, point.x, point.y);
+}
+
+// The modules below know nothing of the program; they get from here what they need of it.
+void ConnectModules() {
+    SetErrorReportHooks({
+        .describeSystem = [] { return DescribeOperatingSystem() + "\n" + DescribeDisplay() + "\n"; },
+        .describeVersion = App::GetVersionString,
+        .beforeDialog = [] { GetDisplayEngine().SuspendFullscreen(); },
+        .afterDialog = [] { GetDisplayEngine().ResumeFullscreen(); },
+        .requestQuit = [] { GetApp().myTerminationSignalled = true; },
+    });
+    DirectoryManager::SetCurrentWorldName([] { return theWorld ? theWorld->name : std::string(); });
+    DisplayHooks& display = GetDisplayHooks();
+    display.buildWindowTitle = [] { return GetApp().BuildWindowTitle(); };
+    display.viewResized = [] { GetApp().myViewResized = true; };
+    display.redrawView = [] { GetMainCamera().RequestRedraw(); };
+    theInputQueue.SetMouseWarp(WarpMouse);
+}
+
+// Before SDL is there, everything that writes and reports has to be.
+void PrepareProcess() {
+    platform::SetUpCrashReporter("Quillarks Engine", App::GetVersionString());
+    platform::InstallQuitSignals();
+    platform::CaptureConsole();
+    SDL_SetLogOutputFunction(ForwardSdlLog, nullptr);
+    std::setlocale(LC_NUMERIC, "C");
+    ConnectModules();
+    std::atexit(FlightRecorder::Close);
+}
+
+void TakeCommandLine(const CommandLine& commandLine) {
+    App& app = GetApp();
+    const auto setMode = [&](bool& flag, const char* variable) {
+        flag = true;
+        app.myZureVariables.Get(variable).SetInteger(1);
+    };
+    app.myGameName = commandLine.gameName;
+    app.myAutokill = commandLine.autokill;
+    if (commandLine.mode == CommandLine::Mode::ScreenSaver) setMode(app.myIsScreenSaver, "engine_screensaver");
+    if (commandLine.mode == CommandLine::Mode::Preview) setMode(app.myIsPreview, "engine_scrpreview");
+    if (commandLine.mode == CommandLine::Mode::Configuration) setMode(app.myIsConfiguration, "engine_scrconfig");
+}
+
+// The settings, and all texts. False when the program cannot go on.
+bool ReadGame() {
+    if (!GetApp().LoadConfiguration()) {
+        ShowErrorMessage("NLE0015: Parsing error reading in configuration file, machine.cfg or user.cfg",
+                         "InitInstance");
+        return false;
+    }
+    return DirectoryManager::ReadFromConfigurationFiles() && GetApp().RefreshCatalogue();
+}
+
+bool StartSdl() {
+    if (!SDL_Init(SDL_INIT_VIDEO)) {
+        std::cerr << "Failed to initialise SDL " << std::endl << SDL_GetError() << std::endl;
+        return false;
+    }
+    int32_t soundDisabled = 0;
+    UserConfig().GetInteger("DisableSound", soundDisabled);
+    // A machine without sound can still show the game.
+    if (soundDisabled != 1 && !SDL_InitSubSystem(SDL_INIT_AUDIO))
+        std::cerr << "There is no sound: " << SDL_GetError() << std::endl;
+    SDL_HideCursor();
+    return true;
+}
+
+void PrepareWindow() {
+    SDL_Window* const window = GetDisplayEngine().GetWindow();
+    if (!window) return;
+    if (const std::string icon = UserConfig().GetString("Icon"); !icon.empty()) {
+        if (SDL_Surface* const image = SDL_LoadBMP(platform::ResolvePath(icon).c_str())) {
+            SDL_SetWindowIcon(window, image);
+            SDL_DestroySurface(image);
+        }
+    }
+    GetDisplayEngine().UpdateWindowTitle();
+    SDL_StartTextInput(window);
+}
+
+// Gives the exit code.
+int RunProgram(const std::vector<std::string>& arguments) {
+    FlightRecorder::Log(FlightRecorder::Startup, "Processing command line\n");
+    TakeCommandLine(ReadCommandLine(arguments, platform::GetProgramPath()));
+    // There is nothing to be seen in the small picture of a preview.
+    if (GetApp().myIsPreview || !ReadGame()) return 0;
+    if (!StartSdl()) return 1;
+    if (!GetApp().Init()) return 0;
+    theRequestChannel.Start(GetApp().myGameName, WakeMainLoop);
+    PrepareWindow();
+    StartLiveResizeWatch();
+    MainLoop().Run();
     return 0;
+}
+
+// However far the program has come.
+void EndProgram() {
+    StopLiveResizeWatch();
+    theRequestChannel.Stop();
+    if (SDL_WasInit(SDL_INIT_VIDEO)) GetApp().ShutDown();
+}
+
+// Runs one part of the program. What escapes from it is shown, and ends the program with code 1.
+template <typename Part>
+int Guard(Part part) {
+    try {
+        return part();
+    } catch (const std::exception& error) {
+        FlightRecorder::Log(FlightRecorder::Error, "FATAL: Unrecoverable exception in main: %s", error.what());
+        ShowExceptionError(error, "main");
+        FlightRecorder::Log(FlightRecorder::Shutdown, "Exiting due to unrecoverable exception");
+    } catch (...) {
+        FlightRecorder::Log(FlightRecorder::Error, "FATAL: Unknown unrecoverable exception in main");
+        ShowErrorMessage("NLE0004: Unknown exception caught in initialisation or main loop", "main");
+        FlightRecorder::Log(FlightRecorder::Shutdown, "Exiting due to unknown unrecoverable exception");
+    }
+    return 1;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    const std::vector<std::string> arguments(argv + 1, argv + argc);
+    if (const std::string report = FindCrashReportPath(arguments); !report.empty()) {
+        platform::ShowCrashDialog("Quillarks Engine", report);
+        return 0;
+    }
+    PrepareProcess();
+    int code = Guard([&] { return RunProgram(arguments); });
+    code |= Guard([] {
+        EndProgram();
+        return 0;
+    });
+    std::fflush(nullptr);
+    SDL_Quit();
+    return code;
 }

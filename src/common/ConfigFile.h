@@ -16,6 +16,8 @@ class ConfigFile {
     // Adds the file's entries. False at the first malformed line: the file is then never written back.
     bool Load(const std::string& name);
     bool Save();
+    // For a file that is only read: nothing is written when the object goes.
+    void DropChanges() { modified = false; }
 
     void Set(const std::string& key, const std::string& value);
     void Remove(const std::string& key);

@@ -18,6 +18,7 @@
 #include <cerrno>
 #include <cstring>
 #include <exception>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -105,9 +106,9 @@ Fault DescribeFault(const siginfo_t& info, const ucontext_t& context) {
     }
 }
 
-// Frames up to the given one belong to this reporter.
+// Frames before the one that crashed belong to this reporter. Without a crashed one only the first is left out.
 struct Walk {
-    uintptr_t start;
+    std::optional<uintptr_t> crashed;
     bool started;
 };
 
@@ -115,7 +116,7 @@ _Unwind_Reason_Code AddFrame(_Unwind_Context* frame, void* data) {
     auto& walk = *static_cast<Walk*>(data);
     const uintptr_t address = _Unwind_GetIP(frame);
     if (!walk.started) {
-        walk.started = address == walk.start;
+        walk.started = !walk.crashed || address == *walk.crashed;
         return _URC_NO_REASON;
     }
     if (address == 0 || crash.depth == maximumDepth) return _URC_END_OF_STACK;
@@ -141,14 +142,14 @@ void StepOutOfNowhere(greg_t* registers) {
 
 void FillBacktrace(ucontext_t* context) {
     crash.depth = 0;
-    Walk walk{0, context == nullptr};
+    Walk walk{};
     greg_t* const registers = context ? context->uc_mcontext.gregs : nullptr;
     const greg_t instruction = registers ? registers[REG_RIP] : 0;
     const greg_t stack = registers ? registers[REG_RSP] : 0;
     if (registers) {
         crash.backtrace[crash.depth++] = uintptr_t(instruction);
         if (!IsInAModule(uintptr_t(instruction))) StepOutOfNowhere(registers);
-        walk.start = uintptr_t(registers[REG_RIP]);
+        walk.crashed = uintptr_t(registers[REG_RIP]);
     }
     sigjmp_buf recovery;
     if (sigsetjmp(recovery, 1) == 0) {

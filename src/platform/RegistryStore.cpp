@@ -118,7 +118,10 @@ bool RegistryKey::Set(std::string_view name, std::variant<std::string, int32_t> 
     auto values = Read();
     if (!values) return false;
     Value& changed = (*values)[UpperCase(name)];
-    if (changed.name.empty()) changed.name = name;
+    if (changed.name.empty())
+        changed.name = name;
+    else if (changed.content == content)
+        return true;
     changed.content = std::move(content);
     std::string bytes;
     for (const auto& [key, value] : *values) {

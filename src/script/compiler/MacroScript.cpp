@@ -58,6 +58,9 @@ bool MacroScript::Read(QuillarksArchive& archive) {
     if (!compiled) refuse(compiler.DescribeError(stored->source));
     if (compiled->code.size() != size_t(length))
         refuse(compiler.DescribeError(stored->source) + "\nCompiled script size has changed");
+    // The stored object stays, with new content: other objects in the archive may refer to it.
+    *stored = std::move(*compiled->debugInfo);
+    compiled->debugInfo = std::move(stored);
     *this = std::move(*compiled);
     classifier = kind;
     return true;

@@ -115,8 +115,10 @@ void ZELKMachine::Block() {
     instantMode = false;
 }
 
-void ZELKMachine::ThrowStackError() const {
-    throw ZELKMachineRunError(integerStack.size() >= HighestStack
-                                  ? "Loops and subroutines are nested too deeply"
-                                  : "A loop or a subroutine ends here that has not begun");
+void ZELKMachine::ThrowTooDeep() {
+    throw ZELKMachineRunError("Loops and subroutines are nested too deeply");
+}
+
+void ZELKMachine::ThrowNothingBegun() {
+    throw ZELKMachineRunError("A loop or a subroutine ends here that has not begun");
 }

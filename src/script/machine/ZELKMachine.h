@@ -153,20 +153,27 @@ class ZELKMachine : public PersistentObject {
     void Unblock() { runState = RunState::Running; }
 
     // These throw when the stack is too high, or has too few numbers.
-    void PushInteger(int32_t value) {
-        if (integerStack.size() >= HighestStack) [[unlikely]]
-            ThrowStackError();
-        integerStack.push_back(value);
+    void PushInteger(int32_t value) { PushIntegers(value); }
+    // All of them or none, the last one on top.
+    template <typename... Values>
+    void PushIntegers(Values... values) {
+        if (integerStack.size() + sizeof...(values) > HighestStack) [[unlikely]]
+            ThrowTooDeep();
+        (integerStack.push_back(values), ...);
     }
     int32_t PopInteger() {
         const int32_t value = GetTopInteger();
         integerStack.pop_back();
         return value;
     }
+    void PopIntegers(size_t count) {
+        GetTopInteger(count);
+        integerStack.resize(integerStack.size() - count);
+    }
     // Depth 1 is the last number pushed.
     int32_t& GetTopInteger(size_t depth = 1) {
         if (integerStack.size() < depth) [[unlikely]]
-            ThrowStackError();
+            ThrowNothingBegun();
         return integerStack.end()[-ptrdiff_t(depth)];
     }
 
@@ -321,7 +328,8 @@ class ZELKMachine : public PersistentObject {
     const Camera* GetCameraToWrite() const;
 
     static constexpr size_t HighestStack = 100'000;
-    [[noreturn]] void ThrowStackError() const;
+    [[noreturn]] static void ThrowTooDeep();
+    [[noreturn]] static void ThrowNothingBegun();
 
     RunState runState = RunState::Stopped;
     int32_t ip = 0;  // offset into the code

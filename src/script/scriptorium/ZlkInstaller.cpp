@@ -38,12 +38,11 @@ bool ZlkInstaller::InstallStream(std::istream& input, const ScriptSelection& sel
     return !selection.installScripts || std::all_of(file.installScripts.begin(), file.installScripts.end(), run);
 }
 
-bool ZlkInstaller::InstallFile(const std::string& path, const ScriptSelection& selection) {
+void ZlkInstaller::InstallFile(const std::string& path, const ScriptSelection& selection) {
     std::istringstream file(platform::ReadWholeFile(path).value_or(""));
     fileName = path;
-    const bool succeeded = InstallStream(file, selection);
+    InstallStream(file, selection);
     fileName.clear();
-    return succeeded;
 }
 
 void ZlkInstaller::InstallFolder(const std::string& folder, const ScriptSelection& selection) {

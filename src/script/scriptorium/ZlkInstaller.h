@@ -22,7 +22,7 @@ class ZlkInstaller {
     // False after an error. An error in the removal script does not count.
     bool InstallStream(std::istream& input, const ScriptSelection& selection = {});
     // A file that cannot be opened counts as empty.
-    bool InstallFile(const std::string& path, const ScriptSelection& selection = {});
+    void InstallFile(const std::string& path, const ScriptSelection& selection = {});
     // All ".zlk" files of the folder, in the order of their names, each for itself. The path ends with its separator.
     void InstallFolder(const std::string& folder, const ScriptSelection& selection = {});
 

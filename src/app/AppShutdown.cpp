@@ -1,0 +1,35 @@
+#include "app/App.h"
+#include "common/ConfigFile.h"
+#include "common/FlightRecorder.h"
+#include "display/cameras/MainCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "display/entity/EntityImage.h"
+#include "network/ModuleInterface.h"
+#include "platform/Threads.h"
+#include "sound/music/MusicManager.h"
+#include "sound/SoundManager.h"
+#include "world/World.h"
+
+// What is released late must bear that the display engine and the sound are gone.
+void App::ShutDown() {
+    FlightRecorder::Log(FlightRecorder::Shutdown, "App Shutting down...");
+    const bool hasView = GetDisplayEngine().GetWindow() != nullptr;
+    GetMainCamera().SetDisabled(true);
+    if (hasView && !myIsScreenSaver && !myIsPreview)
+        UserConfig().Set("FullScreen", GetMainCamera().fullscreen ? "1" : "0");
+    GetDisplayEngine().Shutdown();
+    UserConfig().Save();
+
+    theMusicManager.reset();
+    theMusicSoundManager.reset();
+    theSoundManager.reset();
+    myProgressIndicator.reset();
+    // Agents that hold one another go one inside the other.
+    platform::RunOnLargeStack([this] {
+        theWorld.reset();
+        // Engine variables outlive worlds, but agents do not.
+        myZureVariables = GameVariables("ZURE");
+    });
+    for (ModuleInterface* const module : theModules) module->Shutdown();
+    FlightRecorder::Log(FlightRecorder::Shutdown, "TheApp has shutdown...\n");
+}

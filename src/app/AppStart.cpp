@@ -1,0 +1,136 @@
+#include <SDL3/SDL.h>
+
+#include <cmath>
+#include <random>
+
+#include "app/App.h"
+#include "app/SystemDescription.h"
+#include "common/ConfigFile.h"
+#include "common/ErrorReport.h"
+#include "common/FlightRecorder.h"
+#include "common/Random.h"
+#include "network/ModuleInterface.h"
+#include "persistence/FilePath.h"
+#include "platform/Dialogs.h"
+#include "platform/Files.h"
+#include "platform/Process.h"
+#include "script/language/LanguageAssembly.h"
+#include "script/language/SyntaxFile.h"
+#include "script/language/ZELKDescription.h"
+#include "world/World.h"
+
+namespace {
+
+void Log(const char* step) {
+    FlightRecorder::Log(FlightRecorder::Startup, "%s", step);
+}
+
+// A key that the user has chosen replaces all others for the action.
+void ReadKeyBinding(const std::string& name, KeyBinding& binding) {
+    int32_t key = -1;
+    UserConfig().GetInteger(name, key);
+    if (key >= 0 && key <= 255) binding = {uint8_t(key), 0, 0};
+}
+
+}  // namespace
+
+bool App::Init() {
+    Log("In App init");
+    if (!ClaimSingleInstance()) return false;
+    Log("Loading modules");
+    if (!LoadModules()) return false;
+    Log("Loading syntax tables");
+    BuildLanguage();
+    Log("Flight recorder self reference ;-)");
+    ReadUserSettings();
+    Log("Seeding random number generators");
+    SeedRandom(std::random_device{}());
+    Log("Setting up view");
+    if (!SetUpView()) return false;
+    CreateProgressBar();
+
+    Log("Loading Startup world");
+    if (!DoLoadWorld("Startup")) return false;
+    ReadEngineGameVariables();
+    theWorld->ApplyWorldSettings();
+    Log("Setting up sound");
+    SetUpSound();
+    theWorld->ApplySoundSettings();
+    Log("Reinitialising catalogue files");
+    RefreshCatalogue();
+    return true;
+}
+
+bool App::ClaimSingleInstance() {
+    enum Answer { Retry, Cancel };
+    while (!platform::TakeInstanceLock(myGameName)) {
+        if (myIsScreenSaver) platform::EndProcessNow(-1);
+        platform::Question question;
+        question.title = myGameName;
+        question.text = myGameName + " " + theCatalogue.GetText("app_error", 0);
+        question.buttons = {"Retry", "Cancel"};
+        question.enterButton = Retry;
+        question.escapeButton = Cancel;
+        question.unattendedButton = Cancel;
+        if (AskInWindow(question) == Cancel) return false;
+    }
+    return true;
+}
+
+// There is one network module, and it is part of the program. Files of others are never loaded, but who has put one
+// there expects that they are.
+bool App::LoadModules() {
+    std::vector<std::string> files;
+    ListFilesInDirectory("./", files, "engine-*.dll");
+    for (const std::string& file : files) {
+        if (file == "engine-rezazuzaz.dll") continue;
+        ShowCatalogueError("module_error", 0, "App::Init", file);
+        return false;
+    }
+    return true;
+}
+
+void App::BuildLanguage() {
+    RegisterLanguageTables(theZELKDescription, {myDialect, GetVersionString(), ListModules()});
+    for (ModuleInterface* const module : theModules) module->Init(theZELKDescription);
+    Log("Making syntax file for ZELK tool");
+    WriteSyntaxFiles(theZELKDescription);
+    FillDispatchTables(theZELKDescription);
+}
+
+void App::ReadUserSettings() {
+    const ConfigFile& settings = UserConfig();
+    int32_t mask = FlightRecorder::Error | FlightRecorder::Trouble;
+    settings.GetInteger("FlightRecorderMask", mask);
+    if (platform::GetFileInfo("logtastic")) mask |= FlightRecorder::Shutdown | FlightRecorder::Startup;
+    FlightRecorder::SetMask(mask);
+
+    bool usesLetters = false;
+    settings.GetBool("WASDScrolling", usesLetters);
+    if (usesLetters) myScrollKeys = {'A', 'D', 'W', 'S'};
+    constexpr const char* directions[] = {"ScrollKeyLeft", "ScrollKeyRight", "ScrollKeyUp", "ScrollKeyDown"};
+    for (size_t i = 0; i < myScrollKeys.size(); ++i) settings.GetByte(directions[i], myScrollKeys[i]);
+    ReadKeyBinding("ZoomKeyIn", myZoomInKey);
+    ReadKeyBinding("ZoomKeyOut", myZoomOutKey);
+    ReadKeyBinding("ZoomKeyReset", myZoomResetKey);
+    ReadKeyBinding("SpeedKeyFaster", mySpeedFasterKey);
+    ReadKeyBinding("SpeedKeySlower", mySpeedSlowerKey);
+    ReadKeyBinding("SpeedKeyReset", mySpeedResetKey);
+
+    settings.GetBool("WindowedEdgeScrolling", myWindowedEdgeScrolling);
+    myScreenTransitions = true;
+    settings.GetBool("ScreenTransitions", myScreenTransitions);
+    settings.GetInteger("MaxFPS", myMaxFPS);
+    myMaxFPS = std::max(myMaxFPS, 0);
+    settings.GetBool("ItOverrideScripts", myItOverrideScripts);
+    settings.GetFloat("OffScreenSounds", myOffScreenSounds);
+    if (!std::isfinite(myOffScreenSounds) || myOffScreenSounds < 0) myOffScreenSounds = 1;
+    settings.GetInteger("ZoomSounds", myZoomSounds);
+    if (myZoomSounds < 0 || myZoomSounds > 2) myZoomSounds = 2;
+    settings.GetBool("ResumeSounds", myResumeSounds);
+
+    for (const char* const side : {"t", "b", "l", "r"})
+        myZureVariables.Get("engine_nudge_border_" + std::string(side)).SetInteger(2);
+    myZureVariables.Get("engine_wasd_scrolling").SetInteger(usesLetters);
+    myZureVariables.Get("engine_lantern_edition").SetInteger(7);
+}

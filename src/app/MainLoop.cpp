@@ -1,0 +1,219 @@
+#include "app/MainLoop.h"
+
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <iostream>
+#include <utility>
+
+#include "app/App.h"
+#include "app/input/EventHandler.h"
+#include "app/input/InputQueue.h"
+#include "app/input/KeyCodes.h"
+#include "app/requests/RequestChannel.h"
+#include "app/requests/RequestManager.h"
+#include "display/cameras/MainCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "platform/Process.h"
+#include "script/machine/ZELKMachine.h"
+#include "world/World.h"
+
+namespace {
+
+constexpr uint64_t Millisecond = 1'000'000;
+
+// 0 when SDL has no number left for it.
+uint32_t GetWakeEvent() {
+    static const uint32_t event = SDL_RegisterEvents(1);
+    return event;
+}
+
+bool HasEnded() {
+    return GetApp().myTerminationSignalled || platform::QuitSignalled();
+}
+
+void RunTick() {
+    GetApp().RunTick();
+    theInputQueue.Clear();
+}
+
+bool IsWindowHidden() {
+    SDL_Window* const window = GetDisplayEngine().GetWindow();
+    constexpr SDL_WindowFlags hidden = SDL_WINDOW_OCCLUDED | SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED;
+    return window && (SDL_GetWindowFlags(window) & hidden) != 0;
+}
+
+// While a debugger holds up a script, and with it the tick.
+void ServePause() {
+    SDL_Event event;
+    bool hasEvent = theRequestChannel.IsRequestPending() ? SDL_PollEvent(&event) : SDL_WaitEventTimeout(&event, 50);
+    bool goesOn = HasEnded();
+    for (; hasEvent; hasEvent = SDL_PollEvent(&event)) {
+        if (event.type == GetWakeEvent()) continue;
+        HandleEvent(event);
+        if (event.type == SDL_EVENT_KEY_DOWN && TranslateKeycode(event.key.key) == PauseKey) goesOn = true;
+    }
+    if (goesOn) {
+        ZELKMachine::tackPaused = false;
+        ZELKMachine::tackAgent.Clear();
+    }
+    RequestManager::HandleIncoming();
+}
+
+}  // namespace
+
+void WakeMainLoop() {
+    if (GetWakeEvent() == 0) return;
+    SDL_Event event{};
+    event.type = GetWakeEvent();
+    SDL_PushEvent(&event);
+}
+
+MainLoop::MainLoop()
+    : passStart(SDL_GetTicksNS()), ticks(RunTick, SDL_GetTicksNS), frameTime(passStart), lastPresent(passStart) {
+    ZELKMachine::servePause = ServePause;
+}
+
+void MainLoop::Run() {
+    while (!HasEnded()) RunPass();
+}
+
+void MainLoop::RunPass() {
+    const bool presentedBefore = presented;
+    const uint64_t previousStart = std::exchange(passStart, SDL_GetTicksNS());
+    const double elapsed = double(passStart - previousStart) / Millisecond;
+    HandleWaitingEvents();
+    ServeWindow();
+    const bool ticked = ticks.Run(elapsed);
+    PlayMusic(elapsed);
+    ServeTools();
+    DrawFrame(ticked);
+    if (!GetApp().myFastestTicks) WaitForNextPass(presentedBefore);
+}
+
+void MainLoop::HandleWaitingEvents() {
+    for (SDL_Event event; SDL_PollEvent(&event);) {
+        if (event.type == GetWakeEvent()) continue;
+        HandleEvent(event);
+        eventHandled = true;
+    }
+}
+
+void MainLoop::ServeWindow() {
+    App& app = GetApp();
+    DisplayEngine& display = GetDisplayEngine();
+    app.myWindowHidden = IsWindowHidden();
+    display.PollDeviceRecovery();
+    if (const auto size = TakeSettledWindowSize()) {
+        if (!GetMainCamera().IsDisabled()) {
+            display.ResizeWindow(size->width, size->height);
+            GetMainCamera().UpdateViewRect();
+        }
+        app.myViewResized = true;
+    }
+    if (std::exchange(app.myToggleFullScreenRequested, false)) app.ToggleFullScreenView();
+}
+
+// In real time, whatever the speed of the game.
+void MainLoop::PlayMusic(double elapsed) {
+    constexpr double period = 50;
+    if (!GetApp().myWorldRunning) return;
+    pendingMusic += elapsed;
+    if (pendingMusic < period) return;
+    pendingMusic = std::fmod(pendingMusic, period);
+    if (!GetApp().myFatalLoadFailure) UpdateMidiMusic();
+}
+
+void MainLoop::ServeTools() {
+    if (RequestManager::HandleIncoming()) toolServed = true;
+}
+
+void MainLoop::DrawFrame(bool ticked) {
+    App& app = GetApp();
+    DisplayEngine& display = GetDisplayEngine();
+    const uint64_t presentedFrames = display.GetPresentedFrameCount();
+    const uint64_t start = SDL_GetTicksNS();
+
+    // Frames that the display paces stand for its steps, not for when the program got round to them.
+    uint64_t newFrameTime = start;
+    if (pacedByDisplay) {
+        const uint64_t refreshPeriod = display.GetRefreshPeriod();
+        newFrameTime = std::clamp(frameTime + refreshPeriod, start, start + 3 * refreshPeriod);
+    }
+    newFrameTime = std::max(newFrameTime, frameTime);
+
+    const bool wantsFrame = app.myDisplayRendering || app.myRefreshDisplayAtEndOfTick;
+    if (wantsFrame && !app.myFatalLoadFailure && !app.myWindowHidden) {
+        const bool showsToolsWork = toolServed && start - lastPresent >= uint64_t(app.myBaseTickInterval) * Millisecond;
+        const bool refreshes = std::exchange(app.myRefreshDisplayAtEndOfTick, false);
+        const double step = std::min(double(newFrameTime - frameTime) / Millisecond, 100.0);
+        GetMainCamera().Update(float(step), app.myWorldRunning, ticked || eventHandled || showsToolsWork || refreshes);
+    }
+    frameTime = newFrameTime;
+    eventHandled = false;
+
+    presented = display.GetPresentedFrameCount() != presentedFrames;
+    pacedByDisplay = presented && display.IsVSyncActive() && display.IsVSyncPacing();
+    const uint64_t end = SDL_GetTicksNS();
+    if (presented) {
+        toolServed = false;
+        lastPresent = end;
+    }
+    ReportStall(end - start);
+    if (display.IsRenderStatsEnabled()) ReportHiddenWindow();
+}
+
+void MainLoop::ReportStall(uint64_t drawingTime) const {
+    static const bool isWanted = std::getenv("OZM_LOOP_STALL") != nullptr;
+    const uint64_t duration = SDL_GetTicksNS() - passStart;
+    if (!isWanted || duration <= 50 * Millisecond) return;
+    std::cerr << "[loopstall] iter=" << double(duration) / Millisecond
+              << "ms present=" << double(drawingTime) / Millisecond << "ms occluded=" << GetApp().myWindowHidden
+              << " presented=" << presented << " fastticks=" << GetApp().myFastestTicks << std::endl;
+}
+
+void MainLoop::ReportHiddenWindow() {
+    if (GetApp().myWindowHidden) {
+        if (hiddenPasses++ % 60 == 0)
+            std::cerr << "[render-stats] RENDER DISABLED: window occluded (no frames drawn; " << hiddenPasses
+                      << " consecutive skipped)" << std::endl;
+    } else if (hiddenPasses != 0) {
+        std::cerr << "[render-stats] RENDER RESUMED: window visible (after " << std::exchange(hiddenPasses, 0)
+                  << " skipped)" << std::endl;
+    }
+}
+
+void MainLoop::WaitForNextPass(bool presentedBefore) {
+    const App& app = GetApp();
+    DisplayEngine& display = GetDisplayEngine();
+    const uint64_t refreshPeriod = display.GetRefreshPeriod();
+    uint64_t length = app.myMaxFPS > 0 ? 1000 * Millisecond / uint64_t(app.myMaxFPS) : 0;
+    if (!pacedByDisplay) length = std::max(length, refreshPeriod);
+    if (app.myWindowHidden) length = uint64_t(app.myBaseTickInterval) * Millisecond;
+
+    const uint64_t deadline = passStart + length;
+    const uint64_t now = SDL_GetTicksNS();
+    if (now >= deadline) {
+        if (presentedBefore) display.CheckVSyncPacing(presented, now - passStart, refreshPeriod);
+        return;
+    }
+    if (!WaitForEvents(deadline)) return;
+    const uint64_t later = SDL_GetTicksNS();
+    if (later < deadline) SDL_DelayNS(deadline - later);
+}
+
+// False when the next pass is due at once.
+bool MainLoop::WaitForEvents(uint64_t deadline) {
+    if (GetWakeEvent() == 0) return true;
+    for (uint64_t now = SDL_GetTicksNS(); now + Millisecond <= deadline; now = SDL_GetTicksNS()) {
+        if (theRequestChannel.IsRequestPending()) return false;
+        SDL_Event event;
+        if (!SDL_WaitEventTimeout(&event, int32_t((deadline - now) / Millisecond))) return true;
+        if (event.type == GetWakeEvent()) return false;
+        HandleEvent(event);
+        eventHandled = true;
+    }
+    return true;
+}

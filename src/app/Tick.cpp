@@ -1,0 +1,127 @@
+#include <SDL3/SDL.h>
+
+#include <iostream>
+#include <numeric>
+#include <utility>
+
+#include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
+#include "agents/manager/AgentProfiler.h"
+#include "agents/ScriptEvents.h"
+#include "app/App.h"
+#include "common/FlightRecorder.h"
+#include "display/cameras/MainCamera.h"
+#include "display/cameras/RemoteCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "network/ModuleInterface.h"
+#include "sound/SoundManager.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+// Scripts rely on this order: a world is saved before the program ends or another world is loaded, and what agents tell
+// one another arrives in the same tick.
+void App::RunTick() {
+    if (myFatalLoadFailure) return;
+    const auto now = uint32_t(SDL_GetTicks());
+    myLastTickInterval = int32_t(now - myTickStartTime);
+    myTickStartTime = now;
+
+    ServeViewRequests();
+    ServeSaveRequest();
+    ServeQuitRequest();
+    if (!ServeLoadRequest()) return;
+
+    RouteKeyEvents();
+    ++myTickCount;
+    UpdateModules();
+    GetAgentManager().DeliverQueuedBroadcasts();
+    UpdateAgents();
+    GetAgentManager().FlushRemovals();
+    theWorld->DeliverMessages();
+    if (myTickCount % 20 == 19) theWorld->UpdateMusic(false);
+    AdvanceWorldClock();
+    if (theSoundManager && !theWorld->paused) theSoundManager->Update();
+    if (theNetwork) theNetwork->UploadHistory(theWorld->GetHistories());
+    UpdateMainCamera();
+
+    myTickDurationPosition = (myTickDurationPosition + 1) % int32_t(myTickDurations.size());
+    myTickDurations[size_t(myTickDurationPosition)] = int32_t(uint32_t(SDL_GetTicks()) - myTickStartTime);
+}
+
+float App::GetPace() const {
+    const auto sum = std::accumulate(myTickDurations.begin(), myTickDurations.end(), uint32_t(0));
+    return float(sum) / 10 / float(GetTickPeriod());
+}
+
+// Each request is forgotten before it is served: what raises it again meanwhile is served by the next tick.
+
+void App::ServeViewRequests() {
+    MainCamera& camera = GetMainCamera();
+    if (std::exchange(myDisplaySettingsErrorNextTick, false))
+        std::cerr << "myDisplaySettingsErrorNextTick" << std::endl;
+    if (std::exchange(myWindowGeometryChanged, false) && !camera.IsDisabled()) GetDisplayEngine().SaveWindowPlacement();
+    if (std::exchange(myViewResized, false)) {
+        camera.UpdateViewRect();
+        camera.Render(true, false);
+        GetAgentManager().BroadcastEvent(ScriptEvent::WindowResized);
+    }
+}
+
+void App::ServeSaveRequest() {
+    if (!std::exchange(mySaveRequested, false) || theWorld->Save()) return;
+    FlightRecorder::Log(FlightRecorder::Error, "World save failed for '%s'", theWorld->name);
+    // Nothing may be lost: the world stays as it is.
+    myQuitRequested = false;
+    myPendingWorldName.clear();
+}
+
+void App::ServeQuitRequest() {
+    if (!std::exchange(myQuitRequested, false)) return;
+    FlightRecorder::Log(FlightRecorder::Shutdown, "Signalling termination...\n");
+    myTerminationSignalled = true;
+}
+
+// False when there is no world to go on with.
+bool App::ServeLoadRequest() {
+    return myPendingWorldName.empty() || DoLoadWorld(std::exchange(myPendingWorldName, {}));
+}
+
+void App::UpdateModules() {
+    for (ModuleInterface* const module : theModules) module->Update(myTickCount);
+}
+
+void App::UpdateAgents() {
+    GetAgentManager().ForEachAgent([](Agent& agent) {
+        if (!agent.running) return;
+        const uint64_t start = theAgentProfiler.Start();
+        if (!agent.halted) agent.Update();
+        if (theAgentProfiler.Stop(agent, start)) ++agent.profileCount;
+        if (agent.halted && !agent.garbage) GetAgentManager().KillAgent(agent.GetSelfHandle());
+    });
+    if (!theAgentProfiler.isOn) return;
+    ++theAgentProfiler.tickCount;
+    theAgentProfiler.paceSum += GetPace();
+}
+
+void App::AdvanceWorldClock() {
+    if (!theWorld->paused) {
+        // Properties spread from room to room in many small steps, every other tick.
+        constexpr int32_t stepsOfProperties = 13;
+        if (theWorld->worldTick++ % 2 == 1)
+            for (int32_t i = 0; i < stepsOfProperties; ++i) theWorld->GetMap().StepRoomProperties();
+        myWorldTime += uint64_t(myBaseTickInterval);
+    }
+    // This number stands for no tick.
+    if (theWorld->worldTick == 0xFFFFFFFF) theWorld->worldTick = 0;
+}
+
+void App::UpdateMainCamera() {
+    MainCamera& camera = GetMainCamera();
+    if (camera.IsDisabled()) return;
+    if (camera.IsInputEnabled()) ScrollCameraFromEvents();
+    // Who has just scrolled the view away wants to look there.
+    if (!camera.HasScrolled()) camera.FollowTrackedAgent();
+    camera.ClearScrolled();
+    camera.CheckTracking();
+    for (RemoteCamera* const remote : camera.GetRemoteCameras()) remote->Tick();
+}

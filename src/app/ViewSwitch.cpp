@@ -1,0 +1,55 @@
+#include <algorithm>
+#include <iterator>
+
+#include "agents/manager/AgentManager.h"
+#include "agents/ScriptEvents.h"
+#include "app/App.h"
+#include "app/input/KeyState.h"
+#include "common/FileNames.h"
+#include "display/cameras/MainCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "network/ModuleInterface.h"
+#include "persistence/DirectoryManager.h"
+#include "platform/Files.h"
+
+void App::StepTickInterval(bool faster) {
+    constexpr int32_t steps[] = {5, 10, 20, 25, 40, 50, 75, 100, 200};
+    const auto next = faster ? std::lower_bound(std::begin(steps), std::end(steps), myWorldTickInterval)
+                             : std::upper_bound(std::begin(steps), std::end(steps), myWorldTickInterval);
+    if (next == (faster ? std::begin(steps) : std::end(steps))) return;
+    myWorldTickInterval = faster ? *std::prev(next) : *next;
+    GetDisplayEngine().UpdateWindowTitle();
+}
+
+void App::ToggleFullScreenView() {
+    const bool succeeded = GetDisplayEngine().ToggleFullscreen();
+    GetMainCamera().fullscreen = GetDisplayEngine().IsFullscreen();
+    if (succeeded)
+        GetAgentManager().BroadcastEvent(ScriptEvent::WindowResized);
+    else
+        myDisplaySettingsErrorNextTick = true;
+}
+
+void App::CycleFullScreenView() {
+    GetDisplayEngine().CycleFullscreenMode();
+    GetMainCamera().UpdateViewRect();
+    GetMainCamera().Render(true, false);
+    GetAgentManager().BroadcastEvent(ScriptEvent::WindowResized);
+}
+
+bool App::IsDebugShiftHeld() const {
+    return DebugKeysEnabled() && IsShiftDown();
+}
+
+std::string App::GetWarpInDirectory() const {
+    // The name comes from the user or from a server.
+    std::string user = theNetwork ? theNetwork->GetNickname() : std::string();
+    ToLowerInPlace(user);
+    if (!IsPlainName(user)) user = "None";
+    std::string path = DirectoryManager::GetMainDirectory(UsersDirectory);
+    for (const std::string& folder : {user, std::string("Warp In")}) {
+        path += folder + "/";
+        platform::MakeDirectory(path);
+    }
+    return path;
+}

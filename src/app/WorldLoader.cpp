@@ -1,0 +1,96 @@
+#include <utility>
+
+#include "app/App.h"
+#include "common/ErrorReport.h"
+#include "common/FileNames.h"
+#include "common/FlightRecorder.h"
+#include "platform/Threads.h"
+#include "sound/MidiPlayer.h"
+#include "sound/music/MusicManager.h"
+#include "sound/SoundManager.h"
+#include "world/World.h"
+
+namespace {
+
+constexpr const char* source = "App::DoLoadWorld";
+
+void StopAllSound() {
+    if (theMusicManager) theMusicManager->Reset();
+    if (theMusicSoundManager) theMusicSoundManager->StopAll();
+    if (!theSoundManager) return;
+    theSoundManager->StopAll();
+    theMidiPlayer.StopMidi();
+    theMidiPlayer.ForgetTrack();
+}
+
+// In place of the present world, which is gone in any case.
+bool TryToLoad(const std::string& name, bool useBackup, bool treatVersion59As60) {
+    theWorld.reset();
+    theWorld = std::make_unique<World>();
+    try {
+        theWorld->ResetToNewWorld();
+        return theWorld->Load(name, useBackup, treatVersion59As60);
+    } catch (const std::exception& error) {
+        FlightRecorder::Log(FlightRecorder::Error, "%s", error.what());
+        return false;
+    }
+}
+
+bool LoadWithSecondChances(const std::string& name) {
+    const auto log = [&](const char* text) { FlightRecorder::Log(FlightRecorder::Error, text, name); };
+    if (TryToLoad(name, false, false)) return true;
+    if (theWorld->archiveVersion == 59) {
+        log("World '%s' is marked version 59 and failed to read, trying it as version 60...");
+        if (TryToLoad(name, false, true)) return true;
+    }
+    log("World load failed for '%s', trying backup...");
+    if (TryToLoad(name, true, false)) return true;
+    if (theWorld->archiveVersion == 59) {
+        log("Backup world '%s' is marked version 59 and failed to read, trying it as version 60...");
+        if (TryToLoad(name, true, true)) return true;
+    }
+    log("FATAL: Backup world load also failed for '%s'");
+    return false;
+}
+
+}  // namespace
+
+bool App::DoLoadWorld(const std::string& name) {
+    // Scripts choose it, and it becomes part of paths.
+    if (!IsPlainName(name)) {
+        ShowErrorMessage("\"" + name + "\" cannot be the name of a world.", source);
+        return theWorld != nullptr;
+    }
+    StopAllSound();
+    // The old world may go as deep as the new one.
+    bool isLoaded = false;
+    platform::RunOnLargeStack([&] { isLoaded = LoadWithSecondChances(name); });
+    if (isLoaded) return true;
+    myFatalLoadFailure = true;
+    ShowErrorMessage("Failed to load world '" + name + "' - both main and backup loads failed.", source);
+    myTerminationSignalled = true;
+    return false;
+}
+
+void App::ReadEngineGameVariables() {
+    // What has another kind than expected is left alone.
+    const auto getIfInteger = [](const char* name) {
+        ZELKVar& variable = theWorld->gameVariables.Get(name);
+        return variable.IsInteger() ? &variable : nullptr;
+    };
+    const auto isOn = [](const char* name) { return theWorld->gameVariables.GetInteger(name) != 0; };
+    const auto readDistance = [](const char* name, float& distance) {
+        const ZELKVar& variable = theWorld->gameVariables.Get(name);
+        if (variable.IsFloat()) distance = variable.GetFloat();
+    };
+
+    if (const ZELKVar* const plane = getIfInteger("engine_plane_for_lines"))
+        myPlaneForLines = plane->GetInteger() != 0 ? plane->GetInteger() : 9998;
+    myPlayAllSoundsAtMaximumLevel = isOn("engine_playAllSoundsAtMaximumLevel");
+    mySkeletonUpdateDoubleSpeed = isOn("engine_SkeletonUpdateDoubleSpeed");
+    myUseMidiMusicSystem = isOn("engine_usemidimusicsystem");
+    if (const ZELKVar* const status = getIfInteger("engine_creature_pickup_status"))
+        myCreaturePickupStatus = status->GetInteger();
+    readDistance("engine_distance_before_port_line_warns", myPortLineWarnDistance);
+    readDistance("engine_distance_before_port_line_snaps", myPortLineSnapDistance);
+}

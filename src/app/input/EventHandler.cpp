@@ -1,0 +1,256 @@
+#include "app/input/EventHandler.h"
+
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+#include <utility>
+
+#include "app/App.h"
+#include "app/input/InputQueue.h"
+#include "app/input/KeyCodes.h"
+#include "app/input/KeyState.h"
+#include "common/Numbers.h"
+#include "display/cameras/MainCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "sound/SoundManager.h"
+#include "world/World.h"
+
+namespace {
+
+constexpr float ZoomStep = 1.25f;
+constexpr uint64_t SettlingTime = 200;  // in milliseconds
+
+struct PendingResize {
+    Size size;
+    uint64_t time;
+};
+std::optional<PendingResize> pendingResize;
+
+Point WindowToView(float x, float y) {
+    const DisplayEngine& display = GetDisplayEngine();
+    const Vector2 point = display.WindowToLogical({x, y});
+    return {TruncateToInteger(point.x / display.GetZoom()), TruncateToInteger(point.y / display.GetZoom())};
+}
+
+// --- Keys ---
+
+bool Matches(const KeyBinding& binding, int32_t key) {
+    return key != 0 && std::find(binding.begin(), binding.end(), key) != binding.end();
+}
+
+void ScaleInterface(float factor) {
+    GetDisplayEngine().ChangeInterfaceScale(GetDisplayEngine().GetInterfaceScale() * factor);
+}
+
+// The keys for speed and zoom. They count without Shift and the like: plus is the same key as "=".
+bool HandleControlKey(const SDL_KeyboardEvent& event) {
+    App& app = GetApp();
+    const int32_t key = TranslateKeycode(SDL_GetKeyFromScancode(event.scancode, SDL_KMOD_NONE, true));
+    if (Matches(app.mySpeedFasterKey, key) || Matches(app.mySpeedSlowerKey, key)) {
+        if (!event.repeat) app.StepTickInterval(Matches(app.mySpeedFasterKey, key));
+    } else if (Matches(app.mySpeedResetKey, key)) {
+        app.myWorldTickInterval = 50;
+        GetDisplayEngine().UpdateWindowTitle();
+    } else if (Matches(app.myZoomInKey, key)) {
+        IsShiftDown() ? ScaleInterface(ZoomStep) : GetMainCamera().ZoomBy(ZoomStep);
+    } else if (Matches(app.myZoomOutKey, key)) {
+        IsShiftDown() ? ScaleInterface(1 / ZoomStep) : GetMainCamera().ZoomBy(1 / ZoomStep);
+    } else if (Matches(app.myZoomResetKey, key)) {
+        if (IsShiftDown())
+            GetDisplayEngine().ChangeInterfaceScale(1);
+        else
+            GetMainCamera().SetWorldZoom(1);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void HandlePauseKey() {
+    App& app = GetApp();
+    if (IsAltDown() || (IsControlDown() && IsShiftDown()))
+        app.myTerminationSignalled = true;
+    else if (app.IsDebugShiftHeld())
+        app.myWorldRunning = !app.myWorldRunning;
+}
+
+void ToggleMouseGrab() {
+    SDL_Window* const window = GetDisplayEngine().GetWindow();
+    if (window) SDL_SetWindowMouseGrab(window, !SDL_GetWindowMouseGrab(window));
+}
+
+// A world may keep the full screen to itself.
+bool AllowsFullScreenKey() {
+    const ZELKVar* const allowed = theWorld ? theWorld->gameVariables.Find("engine_full_screen_toggle") : nullptr;
+    return !allowed || allowed->GetInteger() != 0;
+}
+
+void HandleViewKey(int32_t key) {
+    App& app = GetApp();
+    if (key == HomeKey && IsShiftDown())
+        app.CycleFullScreenView();
+    else if (key == EnterKey && IsAltDown() && AllowsFullScreenKey())
+        app.ToggleFullScreenView();
+    else
+        return;
+    app.myViewResized = true;
+}
+
+void HandleKeyDown(const SDL_KeyboardEvent& event) {
+    const bool isControlDown = IsControlDown();
+    if (isControlDown && HandleControlKey(event)) return;
+
+    const int32_t key = TranslateKeycode(event.key);
+    if (key == TabKey && IsAltDown()) return;
+    if (key == PauseKey) HandlePauseKey();
+    if (key == SpaceKey && !GetApp().myWorldRunning) GetApp().mySingleStepRequested = true;
+    if (key == 'G' && isControlDown && !IsShiftDown()) ToggleMouseGrab();
+    if (!event.repeat) HandleViewKey(key);
+
+    theInputQueue.PostKeyDown(key);
+    const bool isCharacter = key == BackspaceKey || key == TabKey || key == EnterKey || key == EscapeKey;
+    if (isCharacter && !isControlDown) theInputQueue.PostTranslatedChar(key);
+}
+
+// Scripts know characters of one byte: what lies beyond them is left out.
+void HandleText(std::string_view text) {
+    const auto isContinuation = [](char byte) { return (uint8_t(byte) & 0xC0) == 0x80; };
+    while (!text.empty()) {
+        const size_t end = size_t(std::find_if_not(text.begin() + 1, text.end(), isContinuation) - text.begin());
+        const auto first = uint8_t(text[0]);
+        int32_t character = 0;
+        if (first < 128)
+            character = first;
+        else if (first < 224 && end == 2)
+            character = (first & 31) << 6 | (text[1] & 63);
+        if (character >= 32 && character <= 255 && character != 127) theInputQueue.PostTranslatedChar(character);
+        text.remove_prefix(end);
+    }
+}
+
+// --- Mouse ---
+
+void HandleButton(const SDL_MouseButtonEvent& event) {
+    constexpr std::pair<int, MouseButton> buttons[] = {
+        {SDL_BUTTON_LEFT, LeftButton}, {SDL_BUTTON_RIGHT, RightButton}, {SDL_BUTTON_MIDDLE, MiddleButton}};
+    for (const auto& [number, button] : buttons) {
+        if (event.button == number)
+            theInputQueue.PostMouseButton(event.down ? RawMouseDown : RawMouseUp, WindowToView(event.x, event.y),
+                                          button);
+    }
+}
+
+void HandleWheel(const SDL_MouseWheelEvent& event) {
+    const float direction = event.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1;
+    const float x = event.x * direction;
+    const float y = event.y * direction;
+    if (x == 0 && y == 0) return;
+    const Point pointer = WindowToView(event.mouse_x, event.mouse_y);
+    const float amount = y != 0 ? y : x;
+    if (!IsControlDown())
+        theInputQueue.PostMouseWheel(pointer, TruncateToInteger(y * 120), TruncateToInteger(x * 120));
+    else if (IsShiftDown())
+        ScaleInterface(amount > 0 ? ZoomStep : 1 / ZoomStep);
+    else
+        GetMainCamera().ZoomBy(std::pow(ZoomStep, amount), pointer);
+}
+
+#if SDL_VERSION_ATLEAST(3, 4, 0)
+void HandlePinch(float scale) {
+    if (!(scale > 0) || scale == 1) return;
+    float x, y;
+    SDL_GetMouseState(&x, &y);
+    GetMainCamera().ZoomBy(scale, WindowToView(x, y));
+}
+#endif
+
+// --- The window ---
+
+// Closing the window is pressing Escape: the scripts of the game decide what becomes of it.
+void HandleClosing() {
+    theInputQueue.PostKeyDown(EscapeKey);
+    theInputQueue.PostTranslatedChar(EscapeKey);
+    theInputQueue.PostKeyUp(EscapeKey);
+}
+
+bool SDLCALL WatchLiveResize(void*, SDL_Event* event) {
+    static uint64_t lastTime = 0;
+    const uint64_t now = SDL_GetTicks();
+    const bool isHeldUp = event->type == SDL_EVENT_WINDOW_EXPOSED && event->window.data1 == 1;
+    if (!isHeldUp || now - lastTime < uint64_t(GetApp().myBaseTickInterval)) return true;
+    lastTime = now;
+    if (theSoundManager && theWorld && !theWorld->paused) theSoundManager->Update();
+    UpdateMidiMusic();
+    return true;
+}
+
+}  // namespace
+
+void HandleEvent(const SDL_Event& event) {
+    switch (event.type) {
+        case SDL_EVENT_KEY_DOWN:
+            HandleKeyDown(event.key);
+            break;
+        case SDL_EVENT_KEY_UP:
+            theInputQueue.PostKeyUp(TranslateKeycode(event.key.key));
+            break;
+        case SDL_EVENT_TEXT_INPUT:
+            if (!IsControlDown()) HandleText(event.text.text);
+            break;
+        case SDL_EVENT_MOUSE_MOTION:
+            theInputQueue.PostMouseMove(WindowToView(event.motion.x, event.motion.y));
+            break;
+        case SDL_EVENT_MOUSE_BUTTON_DOWN:
+        case SDL_EVENT_MOUSE_BUTTON_UP:
+            HandleButton(event.button);
+            break;
+        case SDL_EVENT_MOUSE_WHEEL:
+            HandleWheel(event.wheel);
+            break;
+#if SDL_VERSION_ATLEAST(3, 4, 0)
+        case SDL_EVENT_PINCH_UPDATE:
+            HandlePinch(event.pinch.scale);
+            break;
+#endif
+        case SDL_EVENT_QUIT:
+            HandleClosing();
+            break;
+        case SDL_EVENT_WINDOW_MOVED:
+            GetApp().myWindowGeometryChanged = true;
+            break;
+        case SDL_EVENT_WINDOW_RESIZED:
+            pendingResize = {{event.window.data1, event.window.data2}, SDL_GetTicks()};
+            break;
+        case SDL_EVENT_WINDOW_DISPLAY_CHANGED:
+        case SDL_EVENT_WINDOW_DISPLAY_SCALE_CHANGED:
+            GetDisplayEngine().HandleDisplayChanged();
+            break;
+        case SDL_EVENT_RENDER_TARGETS_RESET:
+            GetDisplayEngine().HandleRenderReset(false);
+            break;
+        case SDL_EVENT_RENDER_DEVICE_RESET:
+            GetDisplayEngine().HandleRenderReset(true);
+            break;
+        case SDL_EVENT_RENDER_DEVICE_LOST:
+            GetDisplayEngine().MarkDeviceLost();
+            break;
+        default:
+            if (event.type >= SDL_EVENT_DISPLAY_FIRST && event.type <= SDL_EVENT_DISPLAY_LAST)
+                GetDisplayEngine().HandleDisplayChanged();
+    }
+}
+
+std::optional<Size> TakeSettledWindowSize() {
+    if (!pendingResize || SDL_GetTicks() - pendingResize->time < SettlingTime) return std::nullopt;
+    return std::exchange(pendingResize, std::nullopt)->size;
+}
+
+void StartLiveResizeWatch() {
+    SDL_AddEventWatch(WatchLiveResize, nullptr);
+}
+
+void StopLiveResizeWatch() {
+    SDL_RemoveEventWatch(WatchLiveResize, nullptr);
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <optional>
+
+#include "common/Geometry.h"
+
+union SDL_Event;
+
+// What happens to the window becomes input events, which the next tick sees; some keys are the program's own. Main
+// thread.
+void HandleEvent(const SDL_Event& event);
+
+// The new size of the window, once it has had it for a moment; while somebody drags its edge there is none.
+std::optional<Size> TakeSettledWindowSize();
+
+// Some systems hold the program up for as long as the user moves or resizes the window. Sound and music go on between
+// these two calls all the same.
+void StartLiveResizeWatch();
+void StopLiveResizeWatch();

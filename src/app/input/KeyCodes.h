@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+
+// The numbers by which scripts, settings and input events know keys. Letters and digits have the code of their
+// character, letters that of the capital one.
+enum KeyCode : int32_t {
+    BackspaceKey = 8,
+    TabKey = 9,
+    EnterKey = 13,
+    ShiftKey = 16,  // this and the next two stand for either side, and only for IsKeyDown
+    ControlKey = 17,
+    AltKey = 18,
+    PauseKey = 19,
+    EscapeKey = 27,
+    SpaceKey = 32,
+    HomeKey = 36,
+};
+
+// From and to the key codes of SDL, which are characters as far as the keys have one. 0 when scripts do not know the
+// key.
+int32_t TranslateKeycode(uint32_t keycode);
+uint32_t FindKeycode(int32_t code);

@@ -1,0 +1,79 @@
+#include <clocale>
+
+#include "app/App.h"
+#include "common/Catalogue.h"
+#include "common/ConfigFile.h"
+#include "common/ErrorReport.h"
+#include "common/FlightRecorder.h"
+#include "common/LocalisedFiles.h"
+#include "creature/AgentCategories.h"
+#include "persistence/DirectoryManager.h"
+
+namespace {
+
+// The language may be chosen for this game alone, or by the user for all of them.
+void ReadLanguageSetting(const std::string& key, std::string& value) {
+    UserConfig().GetString(key, value);
+    ConfigFile ofGame;
+    ofGame.Load("language.cfg");
+    ofGame.GetString(key, value);
+    ofGame.DropChanges();
+}
+
+// Times are written in the user's language. Numbers are not: scripts and files have them in one form only.
+void SetLocale() {
+    std::string locale = "english";
+    ReadLanguageSetting("LanguageCLibrary", locale);
+    std::setlocale(LC_TIME, locale.c_str());
+    std::setlocale(LC_NUMERIC, "C");
+}
+
+Catalogue ReadGameTexts(const std::string& language) {
+    Catalogue all;
+    for (int32_t i = 0; i < DirectoryManager::GetDirectoryCount(CatalogueDirectory); ++i) {
+        Catalogue texts;
+        texts.AddDir(DirectoryManager::GetDirectory(CatalogueDirectory, i, false), language);
+        all.CheckTagsAgainst(texts);
+        all.Merge(texts);
+    }
+    return all;
+}
+
+// Texts that came with the world. Whatever is wrong with them, the world can be played.
+void AddWorldTexts(Catalogue& all, const std::string& language) {
+    std::string directory;
+    std::vector<std::string> files;
+    if (!DirectoryManager::GetWorldDirectoryVersion(CatalogueDirectory, directory, false) ||
+        !ListLocalisedFiles(directory, language, "*.catalogue", files))
+        return;
+    Catalogue texts;
+    try {
+        texts.AddDir(directory, language);
+    } catch (const Catalogue::Err& error) {
+        FlightRecorder::Log(FlightRecorder::Error, "%s", error.what());
+    }
+    for (const std::string& tag : all.AddTags(texts))
+        FlightRecorder::Log(FlightRecorder::Error, "The texts \"%s\" in %s are not used: the game has its own", tag,
+                            directory);
+}
+
+}  // namespace
+
+std::string App::GetLanguage() {
+    std::string language = "en";
+    ReadLanguageSetting("Language", language);
+    return language;
+}
+
+bool App::RefreshCatalogue() {
+    SetLocale();
+    const std::string language = GetLanguage();
+    Catalogue texts = ReadGameTexts(language);
+    if (!theAgentCategories.Read(texts)) {
+        ShowErrorMessage(texts.GetText("creature_error", 1), "SensoryFaculty::SetupStaticVariablesFromCatalogue");
+        return false;
+    }
+    AddWorldTexts(texts, language);
+    theCatalogue.Swap(texts);
+    return true;
+}

@@ -1,0 +1,7 @@
+#include "sound/SoundManager.h"
+
+// Nobody makes a sound manager: the engine is silent, and there is nothing to update or to stop.
+
+void SoundManager::Update() {}
+
+void SoundManager::StopAll() {}
