@@ -47,6 +47,11 @@ bool IsWindowHidden() {
 
 // While a debugger holds up a script, and with it the tick.
 void ServePause() {
+    // The tool that could let the script go on waits for the end of its own request.
+    if (RequestManager::IsServing()) {
+        ZELKMachine::tackPaused = false;
+        return;
+    }
     SDL_Event event;
     bool hasEvent = theRequestChannel.IsRequestPending() ? SDL_PollEvent(&event) : SDL_WaitEventTimeout(&event, 50);
     bool goesOn = HasEnded();

@@ -31,6 +31,7 @@ class ZELKMachine::Update {
   public:
     explicit Update(ZELKMachine& machine) : machine(machine) {
         ++machine.updateDepth;
+        ++containerChangeCount;
         machine.code = machine.script->GetCode().data();
     }
     ~Update() {
@@ -110,6 +111,7 @@ void ZELKMachine::Discard(std::unique_ptr<ZELKMachine> machine) {
 }
 
 void ZELKMachine::Block() {
+    CheckScriptEnded();
     if (quantaLeft == NoLimit) ThrowRunError(RunError::CannotWait);
     runState = RunState::Blocking;
     instantMode = false;

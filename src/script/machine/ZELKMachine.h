@@ -43,7 +43,7 @@ struct VariableOperand {
     const ZELKVar* containerRoot = nullptr;  // of a list element: the variable whose list it is in
     bool isNamed = false;                    // one of the variables that scripts make and delete by name
     int32_t elementDepth = 0;                // how many lists it lies in
-    int32_t containerChangeCount = 0;        // when it was found
+    uint32_t containerChangeCount = 0;       // when it was found
 };
 
 // Runs one compiled script at a time. Besides the world, it holds all that the script can see: the words that stand for
@@ -128,7 +128,7 @@ class ZELKMachine : public PersistentObject {
     // leave their loops by GOTO.
     void ReturnTo(int32_t place) {
         if (!script->GetStatements().Contains(place)) [[unlikely]]
-            ThrowBadOperand(RunError::NotComparable);
+            ThrowNothingBegun();
         ip = place;
     }
 
@@ -150,7 +150,9 @@ class ZELKMachine : public PersistentObject {
     // What it needs until then it keeps on the stacks.
     bool IsBlocking() const { return runState == RunState::Blocking; }
     void Block();
-    void Unblock() { runState = RunState::Running; }
+    void Unblock() {
+        if (IsBlocking() && !HasScriptEnded()) runState = RunState::Running;
+    }
 
     // These throw when the stack is too high, or has too few numbers.
     void PushInteger(int32_t value) { PushIntegers(value); }
@@ -225,10 +227,11 @@ class ZELKMachine : public PersistentObject {
     const ZELKVar* containerRoot = nullptr;
     bool namedVariableAccess = false;
     int32_t elementDepth = 0;
-    // Raise it in everything that may run a script or free variables while an operand is evaluated.
-    int32_t containerChangeCount = 0;
 
     // --- Shared by all machines ---
+
+    // Every run of a script raises it. So does everything else that may free variables while an operand is evaluated.
+    static inline uint32_t containerChangeCount = 0;
 
     // The functions of all words, by their numbers in compiled code. A word that takes a sub-command has a function of
     // the machine's own, which reads the number of the sub-command and calls that one's. Filled once, at start.

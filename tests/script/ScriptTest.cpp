@@ -1,0 +1,63 @@
+#include "tests/script/ScriptTest.h"
+
+#include "app/requests/RequestManager.h"
+#include "script/compiler/ZELKCompiler.h"
+#include "script/language/HandlerRegistry.h"
+#include "script/language/SyntaxFile.h"
+#include "tests/Support.h"
+
+namespace {
+
+void Command_testnote(ZELKMachine& machine) {
+    ScriptTest::notes.push_back(machine.FetchInteger());
+}
+void Command_testevent(ZELKMachine& machine) {
+    ScriptTest::event(machine);
+    ScriptTest::notes.push_back(machine.FetchInteger());
+}
+int32_t IntegerRV_testvalue(ZELKMachine& machine) {
+    ScriptTest::event(machine);
+    return 1;
+}
+
+const RegisterHandlers registration = {
+    {"testnote", Command_testnote}, {"testevent", Command_testevent}, {"testvalue", IntegerRV_testvalue}};
+
+void AddWord(TableKind kind, std::string_view name, std::string_view types) {
+    const CommandDescription word(int32_t(theZELKDescription.GetTable(kind).size()), name, types, "number",
+                                  WordCategory::Debug, "X");
+    theZELKDescription.AddTable(kind, {&word, 1});
+}
+
+}  // namespace
+
+ScriptTest::ScriptTest() {
+    LoadEngineCatalogue();
+    LoadLanguage();
+    if (!theZELKDescription.FindByName(CommandTable, "testnote")) {
+        AddWord(CommandTable, "testnote", "i");
+        AddWord(CommandTable, "testevent", "i");
+        AddWord(IntegerTable, "testvalue", "");
+        FillDispatchTables(theZELKDescription);
+    }
+}
+
+ScriptTest::~ScriptTest() {
+    notes.clear();
+    event = nullptr;
+}
+
+std::unique_ptr<MacroScript> ScriptTest::Compile(const std::string& source) {
+    ZELKCompiler compiler;
+    std::unique_ptr<MacroScript> script = compiler.Compile(source);
+    if (!script) throw std::runtime_error(compiler.DescribeError(source));
+    return script;
+}
+
+void ScriptTest::Start(ZELKMachine& machine, MacroScript& script) {
+    machine.StartScript(script, AgentHandle(), ZELKVar(AgentHandle()), ZELKVar(), ZELKVar());
+}
+
+std::string ScriptTest::Run(const std::string& source) {
+    return RequestManager::CarryOut("execute\n" + source).reply;
+}
