@@ -178,8 +178,8 @@ TEST_F(WorldFile, IsNotSavedInAFormThatCannotHoldIt) {
     Map& map = theWorld->GetMap();
     int32_t id = 0;
     int32_t roomId = 0;
-    ASSERT_TRUE(map.AddMetaRoom(1000, 0, 100, 100, "", id));
-    for (const int32_t left : {1000, 1050}) ASSERT_TRUE(map.AddRoom(id, left, left + 50, 0, 0, 100, 100, roomId));
+    ASSERT_TRUE(map.AddMetaRoom(1000, 0, 1000, 100, "", id));
+    for (const int32_t left : {1000, 1500}) ASSERT_TRUE(map.AddRoom(id, left, left + 500, 0, 0, 100, 100, roomId));
     ASSERT_TRUE(map.SetMetaRoomWrap(id, true));
     EXPECT_FALSE(theWorld->Save());
 }
