@@ -12,7 +12,8 @@ class AgentMessages : public AgentTest {
   protected:
     // Straight to the agent, as the world delivers it.
     void Send(void (Agent::*handler)(const Message&), int32_t number, const AgentHandle& from) {
-        (agent.*handler)({.from = ZELKVar(from), .to = handle, .messageNumber = number, .param1 = ZELKVar(1)});
+        (agent.*
+         handler)({.from = ZELKVar(from), .to = handle, .messageNumber = number, .param1 = ZELKVar(1), .param2 = {}});
     }
     void PickUp(const Agent& picker) { Send(&Agent::HandlePickup, MessageNumber::Pickup, picker.GetSelfHandle()); }
     Agent& AddPicker(uint32_t kindFlags) {

@@ -139,7 +139,7 @@ TEST_F(AgentScripts, AnswerTheLossOfAnAgent) {
 
 TEST_F(AgentScripts, MayEndTheirOwnAgent) {
     Install(1000, "testnote 1 testevent 2 testnote 3");
-    Install(1001, "testnote 4 testevent 5 testnote 6");
+    Install(1001, "inst testnote 4 testevent 5 testnote 6");
     Start(agent, 1000);
     ScriptTest::event = [&](ZELKMachine&) { GetAgentManager().KillAgent(agent.GetSelfHandle()); };
     const AgentHandle held = handle;
@@ -150,11 +150,13 @@ TEST_F(AgentScripts, MayEndTheirOwnAgent) {
     // The same inside a called script.
     Agent& second = AddAgent({2, 3, 4});
     const AgentHandle other = second.GetSelfHandle();
+    bool isInside = false;
     ScriptTest::event = [&](ZELKMachine&) {
-        ScriptTest::event = [&](ZELKMachine&) { GetAgentManager().KillAgent(other); };
-        second.CallScript(1001, ZELKVar(), ZELKVar());
+        if (std::exchange(isInside, true))
+            GetAgentManager().KillAgent(other);
+        else
+            second.CallScript(1001, ZELKVar(), ZELKVar());
     };
-    Install(1001, "inst testnote 4 testevent 5 testnote 6");
     Start(second, 1000);
     Update(second);
     EXPECT_FALSE(other.IsValid());

@@ -3,6 +3,7 @@
 #include "app/input/InputQueue.h"
 #include "display/engine/Lines.h"
 #include "tests/agents/AgentTest.h"
+#include "world/map/Map.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

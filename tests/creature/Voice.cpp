@@ -20,7 +20,7 @@ class VoiceTest : public testing::Test {
         for (const char* tag : {"DefaultVoice", "Marrok Male Child", "Tovi 3 Female Baby"}) {
             texts += "ARRAY \"" + std::string(tag) + "\" 65\n\"Letters\"\n";
             for (int sound = 0; sound < 32; ++sound)
-                texts += (sound % 20 == 0 ? "\"\"" : "\"k" + std::string(1, char('a' + sound % 26)) + "\"") + "\n\"" +
+                texts += (sound % 20 == 0 ? "\"\"" : "\"k" + std::string(1, char('0' + sound)) + "\"") + "\n\"" +
                          std::to_string(sound + 1) + "\"\n";
         }
         texts += "ARRAY \"Letters\" 81\n";
@@ -36,7 +36,7 @@ class VoiceTest : public testing::Test {
         if (!voice.BeginSpeech(text)) return sounds;
         uint32_t token;
         int32_t start;
-        while (voice.NextSound(token, start)) sounds.emplace_back(int(token >> 8) - 'a', start);
+        while (voice.NextSound(token, start)) sounds.emplace_back(int(token >> 8) - '0', start);
         return sounds;
     }
 

@@ -62,7 +62,7 @@ void ZELKMachine::StopScript() {
     p1.Reset();
     p2.Reset();
     partNumber = 0;
-    for (ZELKVar& variable : localVariables) variable.Reset();
+    localVariables.Reset();
 }
 
 void ZELKMachine::SetOutputStream(std::unique_ptr<std::ostream> stream) {
