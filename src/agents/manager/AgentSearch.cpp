@@ -1,5 +1,8 @@
 #include "agents/manager/AgentManager.h"
 
+// Agents without images do not see one another.
+void AgentManager::FindVisible(const AgentHandle&, const Classifier&, std::vector<AgentHandle>&) {}
+
 AgentHandle AgentManager::FindUnderPoint(Vector2 point, const AgentHandle& excluded, uint32_t mask, uint32_t value,
                                          bool includeClickThrough) {
     const bool looksThrough = excluded.IsPointerAgent() && !includeClickThrough;
