@@ -5,19 +5,13 @@
 #include "script/compiler/MacroScript.h"
 #include "script/compiler/ZELKCompiler.h"
 #include "script/scriptorium/Scriptorium.h"
+#include "tests/world/GameTexts.h"
 
 WorldTest::WorldTest() {
     LoadLanguage();
     std::filesystem::create_directory("Catalogue");
     std::filesystem::copy(GetSourcePath("games/meadow/catalogue/engine.catalogue"), "Catalogue");
-    std::string texts =
-        "ARRAY \"Navigable CA Indices\" 1\n\"6\"\nARRAY \"World Friendly Name\" 1\n\"place\"\n"
-        "ARRAY \"Agent Categories\" 0\nARRAY \"Agent Classifiers\" 0\n";
-    for (const char* tag : {"Action Script To Neuron Mappings", "Decision Offsets to Expected Agent Script"}) {
-        texts += "ARRAY \"" + std::string(tag) + "\" 14\n";
-        for (int i = 0; i < 14; ++i) texts += "\"" + std::to_string(i) + "\"\n";
-    }
-    game.Write("Catalogue/game.catalogue", texts);
+    game.Write("Catalogue/game.catalogue", MakeGameTexts());
     DirectoryManager::ReadFromConfigurationFiles();
     GetApp().RefreshCatalogue();
     MakeWorld();
