@@ -1,5 +1,7 @@
 #include "tests/script/ScriptTest.h"
 
+#include <sstream>
+
 #include "app/requests/RequestManager.h"
 #include "script/compiler/ZELKCompiler.h"
 #include "script/language/HandlerRegistry.h"
@@ -60,4 +62,24 @@ void ScriptTest::Start(ZELKMachine& machine, MacroScript& script) {
 
 std::string ScriptTest::Run(const std::string& source) {
     return RequestManager::CarryOut("execute\n" + source).reply;
+}
+
+std::string ScriptTest::RunThrough(const std::string& source) {
+    const auto script = Compile(source);
+    std::ostringstream output;
+    ZELKMachine machine;
+    Start(machine, *script);
+    machine.SetOutputStream(&output);
+    while (!machine.IsStopped()) {
+        try {
+            machine.UpdateVM(ZELKMachine::NoLimit);
+        } catch (const ZELKMachineRunError& error) {
+            output << "[" << error.what() << "]";
+        }
+    }
+    return output.str();
+}
+
+void ScriptTest::Check(std::initializer_list<Case> cases) {
+    for (const auto& [source, output] : cases) EXPECT_EQ(RunThrough(source), output) << source;
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <vector>
@@ -26,6 +27,14 @@ class ScriptTest : public testing::Test {
     static void Start(ZELKMachine& machine, MacroScript& script);
     // Everything up to its end. Gives what it writes, or its error with the piece of the source.
     static std::string Run(const std::string& source);
+    // The same, but the script goes on behind each error. These stand in the output in brackets.
+    static std::string RunThrough(const std::string& source);
+    // Runs each script through, and compares what it writes.
+    struct Case {
+        std::string source;
+        std::string output;
+    };
+    static void Check(std::initializer_list<Case> cases);
 
   public:
     // What the scripts have noted.

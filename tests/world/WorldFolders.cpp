@@ -8,6 +8,7 @@
 #include "tests/world/WorldTest.h"
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -105,13 +106,19 @@ class Bootstrap : public WorldTest {
         AddFolder("Other Bootstrap/004 Guests", 4);
         DirectoryManager::ReadFromConfigurationFiles();
     }
-    // Its event script is that of all folders; its install script adds its number to the sum of a game variable.
+    // Its install script notes the number, its event script is that of all folders.
     void AddFolder(const std::string& path, int32_t number) {
-        const std::string digit = std::to_string(number);
-        game.Write(path + "/script.zlk", "addv game \"sum\" " + digit + "\nendm\nscrp 2 1 1 1\nouts \"" + digit +
-                                             "\"\nendm\nscrp 2 1 1 10" + digit + "\nstop\nendm\n");
+        const std::string digits = std::to_string(number);
+        game.Write(path + "/script.zlk",
+                   "testnote " + digits + "\nendm\nscrp 2 1 1 1\nouts \"" + digits + "\"\nendm\n");
     }
-    static int32_t GetSum() { return theWorld->gameVariables.GetInteger("sum"); }
+    // What the install scripts note.
+    std::vector<int32_t> Fill(const std::string& world) {
+        notes.clear();
+        EXPECT_TRUE(Load(world)) << loadError;
+        EXPECT_TRUE(theWorld->Save());
+        return notes;
+    }
     // The folder whose event script holds.
     static std::string GetLast() {
         const MacroScript* const script = theWorld->GetScriptorium().FindExactScript({2, 1, 1, 1});
@@ -121,43 +128,37 @@ class Bootstrap : public WorldTest {
 
 }  // namespace
 
-TEST_F(Bootstrap, FillsANewWorldOnce) {
-    ASSERT_TRUE(Load("New")) << loadError;
-    EXPECT_EQ(GetSum(), 1 + 3 + 4);
-    ASSERT_TRUE(theWorld->Save());
-    ASSERT_TRUE(Load("New"));
-    EXPECT_EQ(GetSum(), 1 + 3 + 4);
-}
-
-TEST_F(Bootstrap, AddsNewFoldersBelowLaterOnes) {
-    ASSERT_TRUE(Load("New")) << loadError;
-    ASSERT_TRUE(theWorld->Save());
-    AddFolder("Bootstrap/002 Extra", 20);
-    ASSERT_TRUE(Load("New"));
-    EXPECT_EQ(GetSum(), 1 + 3 + 4 + 20);
-    EXPECT_THAT(GetLast(), testing::HasSubstr("\"4\""));
+TEST_F(Bootstrap, FillsEachWorldOnce) {
+    EXPECT_THAT(Fill("New"), ElementsAre(1, 3, 4));
+    EXPECT_THAT(Fill("New"), IsEmpty());
+    EXPECT_THAT(Fill("Another"), ElementsAre(1, 3, 4));
+    // The scripts of later folders stay in force, but their agents are not made again.
+    AddFolder("Bootstrap/002 Extra", 2);
+    EXPECT_THAT(Fill("New"), ElementsAre(2));
+    EXPECT_EQ(GetLast(), "outs \"4\" ");
 }
 
 TEST_F(Bootstrap, LeavesOutWhatIsSwitchedOffForTheWorld) {
     game.Write("My Worlds/New/engine_no_auxiliary_bootstrap_1", "1");
-    ASSERT_TRUE(Load("New")) << loadError;
-    EXPECT_EQ(GetSum(), 1 + 3);
-    ASSERT_TRUE(Load("Another")) << loadError;
-    EXPECT_EQ(GetSum(), 1 + 3 + 4);
+    EXPECT_THAT(Fill("New"), ElementsAre(1, 3));
+    EXPECT_THAT(Fill("Another"), ElementsAre(1, 3, 4));
     EXPECT_EQ(platform::ReadWholeFile("My Worlds/Another/engine_no_auxiliary_bootstrap_1"), "0");
 }
 
 TEST_F(Bootstrap, RunsAScriptOfTheWorldOnce) {
-    game.Write("My Worlds/New/magic.zlk", "addv game \"sum\" 100");
-    ASSERT_TRUE(Load("New")) << loadError;
-    EXPECT_EQ(GetSum(), 1 + 3 + 4 + 100);
+    game.Write("My Worlds/New/magic.zlk", "testnote 100");
+    EXPECT_THAT(Fill("New"), ElementsAre(1, 3, 4, 100));
     EXPECT_FALSE(Exists("My Worlds/New/magic.zlk"));
+    game.Write("My Worlds/New/magic.zlk", "testnote 101");
+    EXPECT_THAT(Fill("New"), ElementsAre(101));
 }
 
 TEST_F(Bootstrap, StartsWithTheSwitcherAlone) {
-    game.Write("Bootstrap/000 Switcher/script.zlk", "addv game \"sum\" 1000");
-    ASSERT_TRUE(Load("Startup")) << loadError;
-    EXPECT_EQ(GetSum(), 1000);
+    EXPECT_THAT(Fill("Startup"), ElementsAre(0));
+    std::filesystem::remove_all("Bootstrap/000 Switcher");
+    std::filesystem::remove_all("My Worlds/Startup");
+    game.Write("Bootstrap/start.zlk", "testnote 7");
+    EXPECT_THAT(Fill("Startup"), ElementsAre(7));
 }
 
 TEST_F(WorldFolders, AreListedWithTheirPasswords) {

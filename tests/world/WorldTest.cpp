@@ -3,12 +3,10 @@
 #include "app/App.h"
 #include "platform/Files.h"
 #include "script/compiler/MacroScript.h"
-#include "script/compiler/ZELKCompiler.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "tests/world/GameTexts.h"
 
 WorldTest::WorldTest() {
-    LoadLanguage();
     std::filesystem::create_directory("Catalogue");
     std::filesystem::copy(GetSourcePath("games/meadow/catalogue/engine.catalogue"), "Catalogue");
     game.Write("Catalogue/game.catalogue", MakeGameTexts());
@@ -45,8 +43,7 @@ Agent& WorldTest::AddAgent(const Classifier& kind, Vector2 position) {
 }
 
 void WorldTest::InstallScript(const Classifier& kind, const std::string& source) {
-    std::unique_ptr<MacroScript> script = ZELKCompiler().Compile(source);
-    ASSERT_TRUE(script);
+    std::unique_ptr<MacroScript> script = Compile(source);
     script->SetClassifier(kind);
     ASSERT_TRUE(theWorld->GetScriptorium().InstallScript(script));
 }

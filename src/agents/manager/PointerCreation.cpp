@@ -1,6 +1,6 @@
 #include "agents/manager/AgentManager.h"
 
-// The hand is a picture, and agents have none yet.
+// There is no pointer without images of agents.
 AgentHandle AgentManager::CreatePointer() {
     return {};
 }

@@ -7,6 +7,8 @@
 #include "script/machine/RunErrors.h"
 #include "script/machine/ZELKMachine.h"
 
+class World;
+
 // Shared by all files of handlers. A handler is a plain function; its signature says which kind of word it carries out:
 //
 //     void Command_TICK(ZELKMachine& machine) {
@@ -65,6 +67,10 @@ HeldAgent<Agent> FetchLiveAgent(ZELKMachine& machine);
 void CheckPart(const Agent& agent, int32_t part);
 // For commands that write for a tool: a run error when nobody listens.
 std::ostream& GetOutput(ZELKMachine& machine);
+// "7" or "2.500000", however long.
+std::string WriteNumber(const NumberOperand& number);
+// A run error when no world is loaded: tools can send scripts all the same.
+World& GetWorld();
 
 // For a command that runs the block up to NEXT once for each of some agents, the last one first. It reads the place of
 // NEXT and then its other operands; find adds the agents to the vector that it is given.

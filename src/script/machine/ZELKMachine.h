@@ -208,6 +208,9 @@ class ZELKMachine : public PersistentObject {
     bool instantMode = false;  // INST: steps do not count
     bool locked = false;       // LOCK: events of the owner do not interrupt the script
 
+    // TARG, PART and the local variables outlive the script: whoever has run it takes them then.
+    bool keepsEnvironment = false;
+
     // --- The state of the run ---
 
     uint16_t currentOpcode = 0;
