@@ -61,8 +61,9 @@ TEST_F(EventBroadcast, LastsWhileAgentsComeAndGo) {
 }
 
 TEST_F(EventBroadcast, ComesWithTheNextTickWhenQueued) {
-    InstallScript({2, 0, 0, loaded}, "testevent _p1_ testnote _p2_");
-    AddAgent({2, 1, 1});
+    InstallScript({2, 0, 0, loaded}, "testevent _p1_");
+    InstallScript({3, 0, 0, loaded}, "testnote _p2_");
+    for (const int32_t family : {2, 3}) AddAgent({family, 1, 1});
     // What scripts queue meanwhile waits for the tick after it.
     event = [&](ZELKMachine&) { manager.QueueBroadcast(loaded, ZELKVar(), ZELKVar(8), ZELKVar(9)); };
     manager.QueueBroadcast(loaded, ZELKVar(), ZELKVar(5), ZELKVar(7));
