@@ -32,6 +32,24 @@ class WorldFolders : public WorldTest {
 
 }  // namespace
 
+TEST_F(WorldFolders, MoveUnusedFilesToTheAttic) {
+    const FilePath kept = TakePhoto("kept.s16");
+    const FilePath givenUp = TakePhoto("given up.s16");
+    SaveAndLoad();
+    for (const FilePath& photo : {kept, givenUp}) theWorld->MarkFileForAttic(photo);
+    theWorld->RecordCreatedFile(kept);
+    SaveAndLoad();
+    // The world that the backup holds may still need it.
+    EXPECT_TRUE(Exists("Images/given up.s16"));
+    SaveAndLoad();
+    EXPECT_FALSE(Exists("Images/given up.s16"));
+    EXPECT_TRUE(IsIn("Attic", "given up.s16"));
+    EXPECT_TRUE(Exists("Images/kept.s16"));
+    // A world that was not saved since then knows nothing of the move.
+    ASSERT_TRUE(Load());
+    EXPECT_TRUE(IsIn("Attic", "given up.s16"));
+}
+
 TEST_F(WorldFolders, MoveFilesOfAnUnsavedWorldToTheBasement) {
     TakePhoto("saved.s16");
     ASSERT_TRUE(theWorld->Save());
