@@ -18,7 +18,7 @@ class Conditions : public ScriptTest {
 
 TEST_F(Conditions, CompareByTheKindOfTheLeftSide) {
     const std::string before =
-        "setv va01 7 setv va02 2.5 sets va03 \"abc\" setm va04 {1 2} seta va05 null setm va06 {1 2 0}";
+        "setv va01 7 setv va02 2.5 sets va03 \"abc\" setm va04 {1 2} seta va05 targ setm va06 {1 2 0}";
     const struct {
         const char* condition;
         const char* result;
@@ -40,10 +40,10 @@ TEST_F(Conditions, CompareByTheKindOfTheLeftSide) {
         {"va03 ne \"ABC\"", "true"},
         {"va03 eq 7", "A string was expected"},
         // Agents are the same, or they are not.
-        {"ownr eq null", "true"},
+        {"ownr eq targ", "true"},
         {"va05 eq ownr", "true"},
-        {"null ne va05", "false"},
-        {"null gt ownr", "Agents can be compared by EQ and NE only"},
+        {"_it_ ne va05", "false"},
+        {"targ gt ownr", "Agents can be compared by EQ and NE only"},
         {"va05 eq 0", "An agent was expected"},
         // Lists by their elements.
         {"{1 2} eq va04", "true"},

@@ -61,7 +61,6 @@ TEST_F(Operands, AreNotWrittenOnceTheirListIsGone) {
     event = [](ZELKMachine& machine) { ++machine.containerChangeCount; };
     EXPECT_THAT(Run(list + "setv elem va00 1 testvalue"),
                 StartsWith("The list element or named variable being accessed"));
-    EXPECT_THAT(Run("setv name \"a\" testvalue"), StartsWith("TARG is empty"));
-    EXPECT_THAT(Run("setv game \"a\" testvalue"), StartsWith("The list element or named variable being accessed"));
+    EXPECT_THAT(Run("setv zure \"a\" testvalue"), StartsWith("The list element or named variable being accessed"));
     EXPECT_EQ(Run("setv va00 testvalue outv va00"), "1");
 }

@@ -35,16 +35,23 @@ void AddWord(TableKind kind, std::string_view name, std::string_view types) {
 
 ScriptTest::ScriptTest() {
     LoadEngineCatalogue();
-    LoadLanguage();
-    if (!theZELKDescription.FindByName(CommandTable, "testnote")) {
-        AddWord(CommandTable, "testnote", "i");
-        AddWord(CommandTable, "testevent", "i");
-        AddWord(IntegerTable, "testvalue", "");
-        FillDispatchTables(theZELKDescription);
-    }
+    AddTestWords();
 }
 
 ScriptTest::~ScriptTest() {
+    Forget();
+}
+
+void ScriptTest::AddTestWords() {
+    LoadLanguage();
+    if (theZELKDescription.FindByName(CommandTable, "testnote")) return;
+    AddWord(CommandTable, "testnote", "i");
+    AddWord(CommandTable, "testevent", "i");
+    AddWord(IntegerTable, "testvalue", "");
+    FillDispatchTables(theZELKDescription);
+}
+
+void ScriptTest::Forget() {
     notes.clear();
     event = nullptr;
 }

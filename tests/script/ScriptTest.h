@@ -37,6 +37,10 @@ class ScriptTest : public testing::Test {
     static void Check(std::initializer_list<Case> cases);
 
   public:
+    // For tests of other things that run scripts. Forget when they are over.
+    static void AddTestWords();
+    static void Forget();
+
     // What the scripts have noted.
     static inline std::vector<int32_t> notes;
     // What happens.

@@ -63,7 +63,7 @@ void ZELKMachine::StopScript() {
     if (keepsEnvironment) return;
     targ.Clear();
     partNumber = 0;
-    for (ZELKVar& variable : localVariables) variable.Reset();
+    localVariables.Reset();
 }
 
 void ZELKMachine::SetOutputStream(std::unique_ptr<std::ostream> stream) {

@@ -14,6 +14,7 @@
 #include "persistence/PersistentObject.h"
 #include "script/compiler/MacroScript.h"
 #include "script/language/CommandDescription.h"
+#include "script/machine/LocalVariables.h"
 #include "script/machine/RunErrors.h"
 #include "script/values/ZELKVar.h"
 
@@ -55,7 +56,7 @@ class ZELKMachine : public PersistentObject {
   public:
     enum class RunState : int32_t { Stopped = 0, Running = 1, Blocking = 2 };
     static constexpr int32_t NoLimit = -1;
-    static constexpr int32_t LocalVariableCount = 100;
+    static constexpr int32_t LocalVariableCount = LocalVariables::Count;
 
     ZELKMachine();
     ~ZELKMachine() override;
@@ -199,7 +200,7 @@ class ZELKMachine : public PersistentObject {
     AgentHandle it;
     ZELKVar p1;
     ZELKVar p2;
-    std::array<ZELKVar, LocalVariableCount> localVariables;  // VA00 to VA99
+    LocalVariables localVariables;
     int32_t partNumber = 0;
     AgentHandle cameraAgent;  // the agent with the camera part that SCAM chose; null for the main camera
     int32_t cameraPart = 0;
