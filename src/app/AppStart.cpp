@@ -4,6 +4,7 @@
 #include <random>
 
 #include "app/App.h"
+#include "app/ScreenSaverWatchdog.h"
 #include "app/SystemDescription.h"
 #include "common/ConfigFile.h"
 #include "common/ErrorReport.h"
@@ -51,6 +52,7 @@ bool App::Init() {
     SeedRandom(std::random_device{}());
     Log("Setting up view");
     if (!SetUpView()) return false;
+    if (myIsScreenSaver) StartScreenSaverWatchdog();
     CreateProgressBar();
 
     Log("Loading Startup world");
