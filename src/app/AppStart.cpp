@@ -39,6 +39,9 @@ void ReadKeyBinding(const std::string& name, KeyBinding& binding) {
 bool App::Init() {
     Log("In App init");
     if (!ClaimSingleInstance()) return false;
+    // What an engine that has crashed has left behind.
+    SetCreatureGalleryDirectory(DirectoryManager::GetMainDirectory(CreatureDatabaseDirectory));
+    DeleteCreatureGalleryFiles();
     // An earlier run that ended early has left some.
     SetCreatureGalleryDirectory(DirectoryManager::GetMainDirectory(CreatureDatabaseDirectory));
     DeleteCreatureGalleryFiles();

@@ -13,7 +13,9 @@ TEST(Program, CarriesOutRequestsAndEndsInOrder) {
     RunningGame game;
     game.Write("Bootstrap/000 Switcher/start.zlk", "setv game \"bootstrapped\" 7\n");
     for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
+        game.Write("Creature Galleries/crashed.creaturegallery", "left over");
         game.Start();
+        EXPECT_EQ(game.Read("Creature Galleries/crashed.creaturegallery"), "");
         EXPECT_EQ(game.Run("outs \"hello\""), "hello");
         EXPECT_EQ(game.Run("outv game \"bootstrapped\""), "7");
         game.SendSignal(signal);
