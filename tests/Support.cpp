@@ -51,12 +51,6 @@ void LoadEngineCatalogue() {
     theCatalogue.Swap(messages);
 }
 
-void LoadLanguage() {
-    if (!theZELKDescription.GetTables().empty()) return;
-    RegisterLanguageTables(theZELKDescription, {0, "2.296 (LX 7.16)", ""});
-    FillDispatchTables(theZELKDescription);
-}
-
 UserSetting::UserSetting(const std::string& key, const std::string& value) : key(key) {
     // Without a file it would keep nothing.
     if (UserConfig().GetFileName().empty()) UserConfig().Load(std::string(getenv("XDG_CONFIG_HOME")) + "/user.cfg");
@@ -65,6 +59,12 @@ UserSetting::UserSetting(const std::string& key, const std::string& value) : key
 
 UserSetting::~UserSetting() {
     UserConfig().Remove(key);
+}
+
+void LoadLanguage() {
+    if (!theZELKDescription.GetTables().empty()) return;
+    RegisterLanguageTables(theZELKDescription, {0, "2.296 (LX 7.16)", ""});
+    FillDispatchTables(theZELKDescription);
 }
 
 namespace {

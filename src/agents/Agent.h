@@ -23,7 +23,9 @@ class EntityImage;
 class FilePath;
 class Gallery;
 class TintManager;
+class InvalidAgentHandle;
 class ZELKMachine;
+struct LineStyle;
 struct Message;
 struct TintAmounts;
 
@@ -197,6 +199,9 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void MoveCarried();
     // Stops floating with another agent.
     void LeaveFloatRelation();
+    // Where the offset of a floating agent leads; the offset that leads to a place.
+    Vector2 GetFloatingPlace() const;
+    void SetFloatingPlace(Vector2 place);
 
     // Where the agent holds what it carries, and where it is held itself (from its position). Pose -1 is the current
     // one.
@@ -204,6 +209,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual Vector2 GetPickUpPoint(int32_t pose) const;
     // The plane for what it carries; -1 leaves its own.
     virtual int32_t GetCarriedPlane() const;
+    // Whether the vehicle's cabin takes in what is let go where the agent is.
+    virtual bool HasRoomFor(const Agent& /*agent*/) const { return false; }
     // One unset point of each sort for every image of the agent.
     void AddDefaultHandlePoints();
 
@@ -334,8 +341,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual float GetRotationPivotY(int32_t part) const;
 
     // Lines over the agent, in world coordinates.
-    virtual void DrawLine(Point from, Point to, uint8_t red, uint8_t green, uint8_t blue, uint8_t stippleOn,
-                          uint8_t stippleOff, int32_t stipplePhase);
+    virtual void DrawLine(Point from, Point to, const LineStyle& style);
     virtual void ResetLines();
     void SetBoundingBox(bool isShown, uint8_t red, uint8_t green, uint8_t blue) final;
 
@@ -459,6 +465,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
   protected:
     // The steps of Update, in their order.
     void UpdateControlledSound();
+    void Move();
     void AdvanceRotation();
     // The image that shows the facing.
     void ShowFacing();
@@ -468,6 +475,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void UpdatePresence();
     void CollideWithPresences();
     void EmitProperty();
+    // One whose picture has grown beyond its room would stick there.
     void TestChangedSize();
     void RunInputScripts();
     void TestConnections();
@@ -477,8 +485,41 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
   private:
     friend AgentSpatialIndex;
 
+    // Scripts. A stack of machines never holds more than the agent's own and nine for calls.
+    static constexpr size_t MostMachines = 10;
+    // Lets the current machine run, and deals with the errors of its script.
+    void RunScript(int32_t quanta);
+    // The agent's own answer to an agent that is not there; false when it has none.
+    bool ExecuteExceptionScript(const InvalidAgentHandle& error);
     // A machine whose called script has ended goes back to the pool.
     void ReturnFinishedMachine();
+    // Creatures ask only for what the agent permits: it should have a script for that.
+    void ExecuteScriptForRequest(int32_t event, const Message& message, const char* request);
+    bool MayBePickedUpBy(const AgentHandle& picker) const;
+    std::string DescribeRunError(const BasicException& error) const;
+    void Halt();
+
+    // The greedy vehicle into whose cabin the agent would fall; null for none.
+    AgentHandle FindReceivingVehicle() const;
+    // The pointer has scripts for each kind of agent.
+    void RunPointerScript(const Agent& passenger, int32_t event);
+    // Null when none is set for the pose.
+    const Vector2* FindHandlePoint(const std::vector<Vector2>& points, int32_t pose) const;
+    // Whether this is the other agent, or is carried by it, directly or through others. A chain without end counts.
+    bool HangsOn(const Agent& other) const;
+    void DrawWire(const InputPort& port, bool isStretched);
+    void DrawMark(Vector2 from, Vector2 to, const LineStyle& style);
+    // Takes back what the agent has registered with a room.
+    void RevokeEmission();
+
+    // Parts of the saved form.
+    void WriteEmission(QuillarksArchive& archive) const;
+    void ReadEmission(QuillarksArchive& archive);
+    bool ReadMachines(QuillarksArchive& archive);
+    bool ReadVoice(QuillarksArchive& archive);
+    void ReadLateState(QuillarksArchive& archive);
+
+    bool leavingWorld = false;  // MakeGarbage is at work
 
     // The room of the centre, as long as neither the centre nor the map changes. Stamp 0 asks for a new search.
     struct RoomCache {

@@ -64,6 +64,8 @@ class OutputPort : public Port {
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
 
+    void DisconnectAll();
+
     std::vector<InputPort*> inputs;  // not owned; in the order of connection
 };
 
@@ -81,6 +83,9 @@ class PortBundle : public PersistentObject {
     // Replace a port of that number.
     void SetInput(int32_t number, std::unique_ptr<InputPort> port);
     void SetOutput(int32_t number, std::unique_ptr<OutputPort> port);
+    // Of the bundle and all its ports.
+    void SetOwner(const AgentHandle& newOwner);
+    void DisconnectAll();
 
     AgentHandle owner;
     std::vector<std::unique_ptr<InputPort>> inputPorts;

@@ -4,6 +4,7 @@
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/entity/EntityImage.h"
+#include "display/galleries/SharedGallery.h"
 #include "network/ModuleInterface.h"
 #include "platform/Threads.h"
 #include "sound/music/MusicManager.h"
@@ -30,6 +31,8 @@ void App::ShutDown() {
         // Engine variables outlive worlds, but agents do not.
         myZureVariables = GameVariables("ZURE");
     });
+    DestroyAllGalleries();
+    DeleteCreatureGalleryFiles();
     for (ModuleInterface* const module : theModules) module->Shutdown();
     FlightRecorder::Log(FlightRecorder::Shutdown, "TheApp has shutdown...\n");
 }

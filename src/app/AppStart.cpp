@@ -9,6 +9,7 @@
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
 #include "common/Random.h"
+#include "display/galleries/SharedGallery.h"
 #include "network/ModuleInterface.h"
 #include "persistence/FilePath.h"
 #include "platform/Dialogs.h"
@@ -37,6 +38,9 @@ void ReadKeyBinding(const std::string& name, KeyBinding& binding) {
 bool App::Init() {
     Log("In App init");
     if (!ClaimSingleInstance()) return false;
+    // An earlier run that ended early has left some.
+    SetCreatureGalleryDirectory(DirectoryManager::GetMainDirectory(CreatureDatabaseDirectory));
+    DeleteCreatureGalleryFiles();
     Log("Loading modules");
     if (!LoadModules()) return false;
     Log("Loading syntax tables");

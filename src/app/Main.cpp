@@ -18,6 +18,8 @@
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/engine/DisplayHooks.h"
+#include "display/galleries/Gallery.h"
+#include "display/galleries/SharedGallery.h"
 #include "persistence/DirectoryManager.h"
 #include "platform/CrashReporter.h"
 #include "platform/Files.h"
@@ -42,6 +44,14 @@ void WarpMouse(Point position) {
     SDL_WarpMouseInWindow(window, point.x, point.y);
 }
 
+std::vector<std::shared_ptr<Bitmap>> LoadImages(const std::string& path) {
+    std::vector<std::shared_ptr<Bitmap>> images;
+    const GalleryShare gallery = AcquireGallery(path);
+    for (uint32_t image = 0; gallery && image < gallery->imageCount; ++image)
+        images.push_back(gallery->GetBitmap(image));
+    return images;
+}
+
 // The modules below know nothing of the program; they get from here what they need of it.
 void ConnectModules() {
     SetErrorReportHooks({
@@ -56,6 +66,7 @@ void ConnectModules() {
     display.buildWindowTitle = [] { return GetApp().BuildWindowTitle(); };
     display.viewResized = [] { GetApp().myViewResized = true; };
     display.redrawView = [] { GetMainCamera().RequestRedraw(); };
+    display.loadImages = LoadImages;
     theInputQueue.SetMouseWarp(WarpMouse);
 }
 

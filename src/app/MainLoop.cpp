@@ -3,9 +3,12 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <cstdlib>
 #include <iostream>
+#include <semaphore>
+#include <string_view>
 #include <utility>
 
 #include "app/App.h"
@@ -30,6 +33,14 @@ uint32_t GetWakeEvent() {
     return event;
 }
 
+// The same for drivers without a screen: SDL would ask them for events a thousand times a second.
+std::counting_semaphore wakeSignal(0);
+
+bool HasNoScreen() {
+    const char* const driver = SDL_GetCurrentVideoDriver();
+    return !driver || driver == std::string_view("dummy") || driver == std::string_view("offscreen");
+}
+
 bool HasEnded() {
     return GetApp().myTerminationSignalled || platform::QuitSignalled();
 }
@@ -47,6 +58,11 @@ bool IsWindowHidden() {
 
 // While a debugger holds up a script, and with it the tick.
 void ServePause() {
+    // The tool that could let the script go on waits for the end of its own request.
+    if (RequestManager::IsServing()) {
+        ZELKMachine::tackPaused = false;
+        return;
+    }
     SDL_Event event;
     bool hasEvent = theRequestChannel.IsRequestPending() ? SDL_PollEvent(&event) : SDL_WaitEventTimeout(&event, 50);
     bool goesOn = HasEnded();
@@ -65,6 +81,7 @@ void ServePause() {
 }  // namespace
 
 void WakeMainLoop() {
+    wakeSignal.release();
     if (GetWakeEvent() == 0) return;
     SDL_Event event{};
     event.type = GetWakeEvent();
@@ -72,7 +89,11 @@ void WakeMainLoop() {
 }
 
 MainLoop::MainLoop()
-    : passStart(SDL_GetTicksNS()), ticks(RunTick, SDL_GetTicksNS), frameTime(passStart), lastPresent(passStart) {
+    : passStart(SDL_GetTicksNS()),
+      passTime(passStart),
+      ticks(RunTick, SDL_GetTicksNS),
+      frameTime(passStart),
+      lastPresent(passStart) {
     ZELKMachine::servePause = ServePause;
 }
 
@@ -82,8 +103,9 @@ void MainLoop::Run() {
 
 void MainLoop::RunPass() {
     const bool presentedBefore = presented;
-    const uint64_t previousStart = std::exchange(passStart, SDL_GetTicksNS());
-    const double elapsed = double(passStart - previousStart) / Millisecond;
+    passStart = SDL_GetTicksNS();
+    const uint64_t previousTime = std::exchange(passTime, ChoosePassTime());
+    const double elapsed = double(passTime - previousTime) / Millisecond;
     HandleWaitingEvents();
     ServeWindow();
     const bool ticked = ticks.Run(elapsed);
@@ -91,6 +113,15 @@ void MainLoop::RunPass() {
     ServeTools();
     DrawFrame(ticked);
     if (!GetApp().myFastestTicks) WaitForNextPass(presentedBefore);
+}
+
+// A pass stands for the time at which it was due, not for when the system got round to it. Otherwise ticks that come
+// with every third frame would come with the second or the fourth, now and then, by a few microseconds.
+uint64_t MainLoop::ChoosePassTime() {
+    const uint64_t due = std::exchange(nextPassDue, 0);
+    const uint64_t tolerance = due > passTime ? (due - passTime) / 2 : 0;
+    const bool isOnTime = passStart + tolerance > due && passStart < due + tolerance;
+    return isOnTime ? due : std::max(passTime, passStart);
 }
 
 void MainLoop::HandleWaitingEvents() {
@@ -193,19 +224,25 @@ void MainLoop::WaitForNextPass(bool presentedBefore) {
     if (!pacedByDisplay) length = std::max(length, refreshPeriod);
     if (app.myWindowHidden) length = uint64_t(app.myBaseTickInterval) * Millisecond;
 
-    const uint64_t deadline = passStart + length;
+    const uint64_t deadline = passTime + length;
     const uint64_t now = SDL_GetTicksNS();
     if (now >= deadline) {
         if (presentedBefore) display.CheckVSyncPacing(presented, now - passStart, refreshPeriod);
+        if (pacedByDisplay) nextPassDue = passTime + refreshPeriod;
         return;
     }
     if (!WaitForEvents(deadline)) return;
     const uint64_t later = SDL_GetTicksNS();
     if (later < deadline) SDL_DelayNS(deadline - later);
+    nextPassDue = deadline;
 }
 
 // False when the next pass is due at once.
 bool MainLoop::WaitForEvents(uint64_t deadline) {
+    if (HasNoScreen()) {
+        const auto length = std::chrono::nanoseconds(deadline - std::min(deadline, SDL_GetTicksNS()));
+        return !wakeSignal.try_acquire_for(length);
+    }
     if (GetWakeEvent() == 0) return true;
     for (uint64_t now = SDL_GetTicksNS(); now + Millisecond <= deadline; now = SDL_GetTicksNS()) {
         if (theRequestChannel.IsRequestPending()) return false;

@@ -15,6 +15,7 @@ class MainLoop {
 
   private:
     void RunPass();
+    uint64_t ChoosePassTime();
     void HandleWaitingEvents();
     void ServeWindow();
     void PlayMusic(double elapsed);
@@ -27,6 +28,8 @@ class MainLoop {
 
     // All times are nanoseconds.
     uint64_t passStart;
+    uint64_t passTime;         // for which the pass stands
+    uint64_t nextPassDue = 0;  // 0: as soon as possible
     TickPacer ticks;
     double pendingMusic = 0;  // in milliseconds
     uint64_t frameTime;       // for which the last frame was drawn

@@ -16,11 +16,6 @@ ErrorReportHooks& Hooks() {
     return hooks;
 }
 
-// A catalogue without these texts must not hide the error that is about to be shown.
-std::string GetLabel(std::string_view tag, int32_t index, const char* builtIn) {
-    return theCatalogue.HasTag(tag) && index < theCatalogue.GetCount(tag) ? theCatalogue.GetText(tag, index) : builtIn;
-}
-
 std::string GetLocalTime() {
     const time_t now = time(nullptr);
     tm local{};
@@ -37,7 +32,7 @@ std::string DescribeSystem(const std::string& user) {
     if (!user.empty()) text += " - " + user;
     if (Hooks().describeVersion) text += " - " + Hooks().describeVersion();
     for (const auto& [tag, mark] : {std::pair("build_number", " b"), std::pair("port_number", " p")})
-        if (theCatalogue.HasTag(tag)) text += mark + GetLabel(tag, 0, "");
+        if (theCatalogue.HasTag(tag)) text += mark + GetReportText(tag, 0, "");
     return text;
 }
 
@@ -45,6 +40,10 @@ std::string DescribeSystem(const std::string& user) {
 
 void SetErrorReportHooks(ErrorReportHooks hooks) {
     Hooks() = std::move(hooks);
+}
+
+std::string GetReportText(std::string_view tag, int32_t index, const char* builtIn) {
+    return theCatalogue.HasTag(tag) && index < theCatalogue.GetCount(tag) ? theCatalogue.GetText(tag, index) : builtIn;
 }
 
 int AskInWindow(const platform::Question& question) {
@@ -104,12 +103,12 @@ RunErrorChoice AskAboutRunError(const std::string& report, bool canShowAgent, bo
         {RunErrorChoice::PauseWorld, 6, "Pause world"},
     };
     platform::Question question;
-    question.title = GetLabel("system_title", 0, "Quillarks");
+    question.title = GetReportText("system_title", 0, "Quillarks");
     question.text = report;
     for (const Button& button : buttons)
-        question.buttons.push_back(GetLabel("runtime_error", button.label, button.builtIn));
+        question.buttons.push_back(GetReportText("runtime_error", button.label, button.builtIn));
     question.unattendedButton = 1;  // halts the agent, or its error would come back in every tick
-    question.tickLabel = GetLabel("runtime_error", 3, "Show me the agent");
+    question.tickLabel = GetReportText("runtime_error", 3, "Show me the agent");
     question.tickEnabled = canShowAgent;
     question.ticked = &showAgent;
     return buttons[AskInWindow(question)].choice;

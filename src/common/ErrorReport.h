@@ -49,6 +49,9 @@ enum class RunErrorChoice { Ignore = 1, FreezeAgent = 2, HaltAgent = 3, PauseWor
 // Halts the agent when nobody is there to answer.
 RunErrorChoice AskAboutRunError(const std::string& report, bool canShowAgent, bool& showAgent);
 
+// For the texts around an error: a catalogue without them must not hide the error itself.
+std::string GetReportText(std::string_view tag, int32_t index, const char* builtIn);
+
 // Any other question that the user must see: leaves the full screen for it. Gives the index of the button.
 int AskInWindow(const platform::Question& question);
 

@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "common/ErrorReport.h"
+#include "common/File.h"
 #include "platform/SystemInfo.h"
 
 void MemoryMappedFile::Open(const std::string& fileName, platform::Access access, uint32_t wantedSize) {
@@ -20,6 +21,7 @@ void MemoryMappedFile::Map(const std::string& fileName, platform::Access access,
                            platform::View view) {
     Close();
     // With read access a missing file is an error, and not made.
+    File file;
     const uint32_t length = file.Create(fileName, access);
     const uint32_t newSize = wantedSize != 0 ? wantedSize : length;
     if (!mapping.Open(file.GetHandle(), newSize, view)) {
@@ -47,7 +49,6 @@ void MemoryMappedFile::OpenSecondView(const MemoryMappedFile& other, uint32_t wa
 
 void MemoryMappedFile::Close() {
     mapping.Close();
-    file.Close();
     start = 0;
     size = 0;
     position = 0;

@@ -4,10 +4,10 @@
 #include <string>
 
 #include "common/Exceptions.h"
-#include "common/File.h"
 #include "platform/FileMapping.h"
 
-// A whole file in memory, read and written in place through a cursor.
+// A whole file in memory, read and written in place through a cursor. The file itself does not stay open: a game has
+// more galleries than a process may have open files.
 class MemoryMappedFile {
   public:
     // Raised at 106 when the file cannot be mapped, at 138 when it cannot be viewed.
@@ -46,7 +46,6 @@ class MemoryMappedFile {
     uint8_t* Take(uint32_t count);
 
     platform::FileMapping mapping;
-    File file;
     uint32_t start = 0;  // what lies before it in the mapping does not count
     uint32_t size = 0;
     uint32_t position = 0;

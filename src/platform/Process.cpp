@@ -64,8 +64,10 @@ void InstallQuitSignals() {
     SetHandler(SIGTERM, HandleQuitSignal);
     struct sigaction hangUp;
     if (sigaction(SIGHUP, nullptr, &hangUp) == 0 && hangUp.sa_handler != SIG_IGN) SetHandler(SIGHUP, HandleQuitSignal);
-    // Not ignored: programs that we start would inherit that.
+    // A write that is refused fails then, and the engine goes on with all that is not saved yet. Not ignored: programs
+    // that we start would inherit that.
     SetHandler(SIGPIPE, [](int) {});
+    SetHandler(SIGXFSZ, [](int) {});
 }
 
 bool QuitSignalled() {

@@ -5,3 +5,7 @@
 void SoundManager::Update() {}
 
 void SoundManager::StopAll() {}
+
+void SoundManager::Mute() {}
+
+void SoundManager::Unmute() {}

@@ -1,6 +1,7 @@
 #include <optional>
 
 #include "agents/Agent.h"
+#include "agents/manager/AgentProfiler.h"
 #include "agents/ScriptEvents.h"
 #include "world/World.h"
 
@@ -26,12 +27,17 @@ void World::DeliverMessages() {
         } else {
             return;
         }
-        Deliver(*next);
+        const AgentHandle receiver = next->to;
+        Agent* const agent = receiver.Get();
+        // Messages to others are lost.
+        if (!agent || !agent->running || agent->halted) continue;
+        const uint64_t start = theAgentProfiler.Start();
+        Deliver(*next, *agent);
+        theAgentProfiler.Stop(*agent, start);
     }
 }
 
-// Whom it does not reach now, it never reaches.
-void World::Deliver(const Message& message) {
+void World::Deliver(const Message& message, Agent& agent) {
     struct Handler {
         int32_t number;
         uint32_t permission;  // that a creature needs; 0 for none
@@ -49,17 +55,15 @@ void World::Deliver(const Message& message) {
         {MessageNumber::StopHoldHands, 0, &Agent::HandleStopHoldHands},
     };
 
-    Agent* const agent = message.to.Get();
-    if (!agent || !agent->running || agent->halted) return;
     for (const Handler& handler : handlers) {
         if (handler.number != message.messageNumber) continue;
-        const bool isForbidden = handler.permission != 0 && (agent->permissions & handler.permission) == 0 &&
+        const bool isForbidden = handler.permission != 0 && (agent.permissions & handler.permission) == 0 &&
                                  message.from.GetAgent().IsCreature();
-        if (!isForbidden) (agent->*handler.handle)(message);
+        if (!isForbidden) (agent.*handler.handle)(message);
         return;
     }
     if (message.messageNumber >= MessageNumber::FirstForParts && message.messageNumber <= MessageNumber::LastForParts)
-        agent->HandleOther(message);
+        agent.HandleOther(message);
     else
-        agent->HandleMessage(message);
+        agent.HandleMessage(message);
 }

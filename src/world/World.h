@@ -14,6 +14,7 @@
 #include "script/values/ZELKVar.h"
 #include "world/GameVariables.h"
 
+class Agent;
 class CreatureHistories;
 class Map;
 class QuillarksArchive;
@@ -179,7 +180,7 @@ class World {
     void WriteBasementList() const;
 
     static void MarkAgents(const Message& message);
-    static void Deliver(const Message& message);
+    static void Deliver(const Message& message, Agent& agent);
 
     void UpdateMidiTrack();
     void UpdateLayeredMusic();

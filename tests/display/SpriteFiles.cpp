@@ -206,6 +206,30 @@ TEST(SpriteFiles, WritesAndReadsPngImages) {
     EXPECT_EQ(folder.Read("a.s32"), file);
 }
 
+TEST(SpriteFiles, WritesFilesOf16BitImages) {
+    const TestFolder folder;
+    const std::vector<uint16_t> small = {1, 0};
+    const PlainImage images[] = {{blob.data(), 5, 4}, {small.data(), 2, 1}};
+    const SpriteImage plain[] = {MakePlainImage(5, blob), MakePlainImage(2, small)};
+    ASSERT_TRUE(WriteS16File(folder / "a.s16", images));
+    EXPECT_EQ(folder.Read("a.s16"), MakeSpriteFile(1, {plain[0], plain[1]}));
+    ASSERT_TRUE(WriteBlkFile(folder / "a.blk", {1, 2}, images, PixelFormat::Rgb555));
+    EXPECT_EQ(folder.Read("a.blk"), MakeBackgroundFile(0, 1, 2, {plain[0], plain[1]}));
+
+    std::vector<CompressedBitmap> compressed(2);
+    for (size_t i = 0; i < 2; ++i) compressed[i].Compress(images[i].pixels, images[i].width, images[i].height);
+    ASSERT_TRUE(WriteC16File(folder / "a.c16", compressed));
+    EXPECT_EQ(folder.Read("a.c16"), MakeSpriteFile(3, {MakeCompressedImage(5, blob), MakeCompressedImage(2, small)}));
+
+    // What no reader would take is not written, and the old file stays.
+    const PlainImage faulty[] = {images[0], {nullptr, 1, 1}};
+    EXPECT_FALSE(WriteS16File(folder / "a.s16", faulty));
+    EXPECT_FALSE(WriteS16File(folder / "a.s16", {}));
+    std::vector<CompressedBitmap> empty(1);
+    EXPECT_FALSE(WriteC16File(folder / "a.s16", empty));
+    EXPECT_EQ(folder.Read("a.s16"), MakeSpriteFile(1, {plain[0], plain[1]}));
+}
+
 TEST(SpriteFiles, DecodesBackgroundTilesWhenUsed) {
     const std::string tile = Encode(std::vector<uint32_t>(4, 0xFF102030), 2);
     const TestFolder folder;

@@ -89,7 +89,7 @@ TEST_F(Installer, LeavesScriptsThatAreRunning) {
 
 TEST_F(Installer, TakesTheFilesOfAFolderInOrder) {
     const TestFolder folder;
-    folder.Write("b.zlk", "setv game \"order\" mulv game \"order\" 10 addv game \"order\" 2");
+    folder.Write("b.zlk", "mulv game \"order\" 10 addv game \"order\" 2");
     folder.Write("a.zlk", "frob\nendm\n");
     folder.Write("a a.zlk", "setv game \"order\" 1");
     folder.Write("c.txt", "setv game \"order\" 0");
@@ -99,5 +99,7 @@ TEST_F(Installer, TakesTheFilesOfAFolderInOrder) {
     ZlkInstaller().InstallFolder(folder / "");
     EXPECT_THAT(testing::internal::GetCapturedStderr(),
                 HasSubstr("A script could not be used.\n" + (folder / "a.zlk") + "\nA command was expected"));
-    EXPECT_EQ(theWorld->gameVariables.Find("order")->GetInteger(), 12);
+    const ZELKVar* const order = theWorld->gameVariables.Find("order");
+    ASSERT_TRUE(order);
+    EXPECT_EQ(order->GetInteger(), 12);
 }

@@ -183,7 +183,7 @@ class AgentManager {
     uint32_t lastUniqueId = 1;
     uint64_t nextSerial = 1;
     int32_t walkCount = 0;
-    bool hasRemovals = false;
+    std::vector<uint64_t> removals;  // serials of those killed since the last flush
     std::deque<Broadcast> queuedBroadcasts;
     std::unordered_set<uint32_t> threats;
 };

@@ -82,7 +82,7 @@ void AgentManager::RemoveFromLists(Agent& agent) {
     registrations.erase(found);
     TakeFromKind(registration);
     std::ranges::lower_bound(agents, registration.entry.serial, {}, &Entry::serial)->agent.Clear();
-    hasRemovals = true;
+    removals.push_back(registration.entry.serial);
     if (theAgentSpatialIndex.IsEnabled()) theAgentSpatialIndex.RemoveAgent(agent);
     if (agent.threat != 0) UpdateThreatSet(agent.uniqueId, false);
 }
@@ -104,10 +104,20 @@ void AgentManager::KillAllAgents() {
     FlushRemovals();
 }
 
+// Looks at none of those who stay: there may be thousands, and somebody goes in nearly every tick.
 void AgentManager::FlushRemovals() {
-    if (!hasRemovals || walkCount > 0) return;
-    std::erase_if(agents, [](const Entry& entry) { return !entry.agent.IsValid(); });
-    hasRemovals = false;
+    if (removals.empty() || walkCount > 0) return;
+    std::ranges::sort(removals);
+    auto removal = removals.begin();
+    auto place = std::ranges::lower_bound(agents, *removal, {}, &Entry::serial);
+    for (auto entry = place; entry != agents.end(); ++entry) {
+        if (removal != removals.end() && entry->serial == *removal)
+            ++removal;
+        else
+            *place++ = std::move(*entry);
+    }
+    agents.erase(place, agents.end());
+    removals.clear();
 }
 
 // --- Searches ---

@@ -16,5 +16,10 @@ class RequestManager {
   public:
     // Serves the request that waits in the channel. False when there is none.
     static bool HandleIncoming();
+    // Is one being carried out? No other can come in meanwhile.
+    static bool IsServing() { return isServing; }
     static RequestResult CarryOut(std::string_view request);
+
+  private:
+    static inline bool isServing = false;
 };

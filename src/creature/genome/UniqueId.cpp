@@ -3,7 +3,6 @@
 #include <SDL3/SDL_timer.h>
 
 #include <cstring>
-#include <numeric>
 
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
@@ -22,13 +21,6 @@ constexpr char alphabet[] = "abcdefghjklmnpqrstuvwxyz23456789";
 template <typename T>
 void AddValue(Md5& digest, const T& value) {
     digest.Add({reinterpret_cast<const char*>(&value), sizeof value});
-}
-
-// The mean length of the last ticks, in tick periods.
-float GetPace() {
-    const App& app = GetApp();
-    const int32_t sum = std::accumulate(app.myTickDurations.begin(), app.myTickDurations.end(), 0);
-    return float(sum) / float(app.myTickDurations.size()) / float(app.GetTickPeriod());
 }
 
 // Between 200 and 300 of them.
@@ -53,7 +45,7 @@ std::string MakeUniqueId(std::string_view first, std::string_view second) {
     AddValue(digest, theWorld ? theWorld->worldTick : 0);
     AddValue(digest, theInputQueue.GetMousePosition());
     AddValue(digest, theInputQueue.GetMouseVelocity());
-    AddValue(digest, GetPace());
+    AddValue(digest, GetApp().GetPace());
     AddRandomBytes(digest);
     AddValue(digest, uint64_t(SDL_GetPerformanceCounter()));
     AddValue(digest, platform::MakeUuid());

@@ -32,6 +32,9 @@ class Voice : public PersistentObject {
     bool NextSound(uint32_t& token, int32_t& startTime);
 
   private:
+    // Letters are numbers from 0 to 25, 26 is a gap.
+    int32_t ChooseSound(int32_t before, int32_t here, int32_t after) const;
+
     // Which sounds may stand for a letter (a to z, then blank): by the letter before it, by itself, by the one after
     // it.
     std::array<std::array<uint32_t, 27>, 3> letterMasks{};

@@ -4,14 +4,15 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "common/Exceptions.h"
 #include "common/MemoryMappedFile.h"
 #include "display/galleries/Gallery.h"
 
 // Puts the images of all body parts of a creature together into one gallery. The images lie in a file of their own that
-// is mapped, and deleted with this object. A body of 16-bit parts is built in many short steps, one for each tick, so
-// that a birth does not hold up the game; one with 32-bit parts at once.
+// is mapped, and deleted with this object. The work is done in many short steps, one for each tick, so that a birth
+// does not hold up the game. Between them the parts must not change.
 class CreatureGallery {
   public:
     class CreatureGalleryException : public NumberedException<int32_t> {
@@ -32,7 +33,7 @@ class CreatureGallery {
     // Filled by the creature before the first step; empty again after the last.
     Gallery& GetPart(size_t part) { return parts[part]; }
 
-    // One step. The whole body when this was the last, else null.
+    // One step. The whole body when this was the last, else null. A failure is reported here, once.
     Gallery* AddCompressedCreature(const std::string& name, uint32_t ownerId, FirstImages& firstImages);
 
     // There is nothing more to do, whether a body came of it or not.
@@ -40,23 +41,31 @@ class CreatureGallery {
     bool HasFailed() const { return failed; }
 
   private:
-    enum class Step { ClaimBlock, ReserveHeaders, WriteImages, WriteHeaders, Finish, Ended };
+    enum class Step { GrowFile, CountImages, WriteRuns, WriteHeaders, EncodeImages, Finish, Ended };
 
-    Gallery* BuildS32Composite(const std::string& name, uint32_t ownerId, FirstImages& firstImages);
-    void GrowBlock(uint64_t size);
-    // False when the block is taken.
-    bool ClaimBlock(uint32_t ownerId, uint32_t flags);
-    void WritePartHeaders(size_t part);
+    // A body of 16-bit parts keeps their runs.
+    void AddRuns(FirstImages& firstImages);
+    void WriteRuns();
+    void WriteHeaders(const Gallery& part);
+    // With any 32-bit part all images become PNG data.
+    void AddPngs(FirstImages& firstImages);
+    void EncodeSomeImages();
+
+    // Of the next part.
+    void CountImages(FirstImages& firstImages);
+    void GrowFile(uint64_t size);
+    void MakeComposite(const std::string& name, uint32_t ownerId);
     void DiscardParts();
 
     std::string path;
     MemoryMappedFile file;
-    uint32_t blockSize = 0;
-    Step step = Step::ClaimBlock;
+    Step step = Step::GrowFile;
     bool failed = false;
-    size_t partIndex = 0;        // that the next step writes headers of
-    uint32_t imageCount = 0;     // written so far
-    uint32_t compositeSize = 0;  // from the start of the file
+    size_t partIndex = 0;           // that the next step works on
+    uint32_t imageCount = 0;        // of the parts counted so far
+    uint64_t contentSize = 0;       // of the file
+    std::vector<Bitmap*> images;    // those that become PNG data
+    std::vector<std::string> pngs;  // what the first of them have become
     std::array<Gallery, PartCount> parts;
     std::unique_ptr<Gallery> composite;
 };

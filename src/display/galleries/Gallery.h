@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -9,7 +8,6 @@
 #include "common/Exceptions.h"
 #include "common/Geometry.h"
 #include "persistence/PersistentObject.h"
-#include "platform/Threads.h"
 
 class Bitmap;
 class CompressedBitmap;
@@ -24,7 +22,8 @@ struct GallerySource {
     bool bmpAsBackground = false;  // a picture is cut into tiles
 };
 
-// The images of one file: frames of a sprite, cells of a picture, tiles of a background.
+// The images of one file: frames of a sprite, cells of a picture, tiles of a background. 16-bit pixels are always in
+// the display engine's format, whatever the file has.
 //
 // Whoever shows an image shares in the images and in the mapped file behind them, so a gallery may let go of them at
 // any time: nobody is left with pixels that are gone.
@@ -66,22 +65,24 @@ class Gallery : public PersistentObject {
 
     // --- Loading ---
 
-    // From the file of its name, as the other fields say. False when the file holds no images, or damaged ones; some
-    // damage throws instead.
-    bool Load();
-    // The images of a body part: compressed ones, copied into memory in the display engine's format. Does nothing for
-    // the file that is loaded already. Shows a message and answers false for a file without compressed images.
+    // The images of a body part: compressed ones, copied into memory. Does nothing for the file that it was given last,
+    // be it damaged. Shows a message for a file without compressed images. True when there are images then.
     bool InitBitmaps(const std::string& fileName);
-    // The same from a file of 32-bit images.
+    // The same from a file of 32-bit images. For one that is missing or damaged just false; nothing is loaded then.
     bool LoadPng32Mapped(const std::string& fileName);
     // Cuts a gallery that holds one whole picture into cells of this size, row by row. False when it is cut already or
     // the picture is smaller than one cell.
     bool SplitIntoCells(Size cell);
     // Takes up the file anew after it was replaced, and cuts a picture as before. Until then the old file stays mapped:
-    // nothing has to be closed before. False for a gallery in memory, and when the file cannot be loaded.
+    // nothing has to be closed before. False for a gallery in memory, and when the file cannot be loaded: the old
+    // images then stay.
     bool Reload();
+    // Takes some images up from the mapped file again, without what was done to their pixels. False when there is none,
+    // or no such image.
+    bool RestoreImages(uint32_t first, uint32_t last);
+    // Lets go of images and file.
     void Unload();
-    // The same for good: the gallery no longer answers to its file's name either.
+    // The same for good: the gallery answers to no file's name any more.
     void Discard();
 
     // --- What it holds ---
@@ -105,19 +106,19 @@ class Gallery : public PersistentObject {
     uint32_t ownerId = 0;     // of the creature whose whole body it holds
 
   private:
-    // The images, with the mapped file that their pixels may lie in.
     struct Images;
 
+    bool Load();
+    bool LoadPicture();
     bool LoadIntoMemory();
-    bool LoadMapped();
-    void CutCells(const uint16_t* picture, Size size, Size cell, uint32_t firstCell, uint32_t count);
-    // Decodes the tiles of a background ahead of use.
-    void StartPreloading();
-    void StopPreloading();
+    bool LoadMapped(std::shared_ptr<Images> mapped);
+    void SetImages(std::shared_ptr<Images> newImages);
+    void ReadBitmaps(QuillarksArchive& archive, uint32_t count, bool havePixels);
+    void CutIntoTiles(const uint16_t* picture, Size size);
+    void CutIntoCells(const uint16_t* picture, Size size, Size cell, uint32_t firstCell, uint32_t count);
+    void ConvertPixelFormat();
 
     std::shared_ptr<Images> images;
-    platform::Thread preloadThread;
-    std::atomic<bool> stopPreload = false;
 };
 
 // As old archives name the gallery of an agent that had pixels of its own.

@@ -24,6 +24,8 @@ Size MeasureText(std::string_view text, int32_t index, uint8_t spacing);
 
 // After a file of images was replaced.
 void RebuildTintedGalleries(const std::string& fileName);
+// Forgets all copies; their numbers are then free.
+void ClearTintedGalleries();
 
 // Tints all images of a gallery for good.
 void TintGallery(Gallery& gallery, TintManager& tint);

@@ -87,6 +87,11 @@ std::span<const uint16_t> CompressedBitmap::GetImageWords(std::vector<uint16_t>&
     return buffer;
 }
 
+size_t CompressedBitmap::GetDataSize() const {
+    std::vector<uint16_t> buffer;
+    return GetImageWords(buffer).size_bytes();
+}
+
 void CompressedBitmap::TakeImageWords(std::span<const uint16_t> words) {
     auto copy = std::make_unique_for_overwrite<uint16_t[]>(words.size());
     std::copy(words.begin(), words.end(), copy.get());
@@ -167,6 +172,25 @@ void CompressedBitmap::CopyFrom(const CompressedBitmap& other) {
     SetSize(other.width, other.height);
     std::vector<uint16_t> buffer;
     TakeImageWords(other.GetImageWords(buffer));
+}
+
+void CompressedBitmap::Compress(const uint16_t* plainPixels, int32_t newWidth, int32_t newHeight) {
+    SetSize(newWidth, newHeight);
+    std::vector<uint16_t> words;
+    for (int32_t y = 0; y < height; ++y) {
+        const uint16_t* const end = plainPixels + width;
+        while (plainPixels < end) {
+            const bool isColour = *plainPixels != 0;
+            const uint16_t* const runEnd =
+                std::find_if(plainPixels, end, [&](uint16_t pixel) { return (pixel != 0) != isColour; });
+            words.push_back(uint16_t((runEnd - plainPixels) << 1 | int(isColour)));
+            if (isColour) words.insert(words.end(), plainPixels, runEnd);
+            plainPixels = runEnd;
+        }
+        words.push_back(0);
+    }
+    words.push_back(0);
+    TakeImageWords(words);
 }
 
 std::unique_ptr<uint16_t[]> CompressedBitmap::CopyPixels() const {

@@ -54,10 +54,17 @@ class CompressedBitmap : public Bitmap {
     // Copies the image at its data offset out of the file and checks every run. The file's position ends behind it.
     void CopyIntoMemory(MemoryMappedFile& file);
     void CopyFrom(const CompressedBitmap& other);
+    // From plain pixels.
+    void Compress(const uint16_t* plainPixels, int32_t newWidth, int32_t newHeight);
 
     uint32_t WritePixelsToBuffer(MemoryMappedFile& file) const override;
     uint32_t WritePixelsToFile(File& file) const override;
     void WriteRawBytes(File&) const override {}
+    // The image as files have it: its rows one after another, each closed by a 0, and one more 0. Uses the buffer when
+    // the rows don't lie so.
+    std::span<const uint16_t> GetImageWords(std::vector<uint16_t>& buffer) const;
+    // The bytes that it then takes.
+    size_t GetDataSize() const;
 
     // Where rows 1 and up begin in the file, as its header has them.
     const std::vector<uint32_t>& GetRowOffsets() const { return rowOffsets; }
@@ -80,9 +87,6 @@ class CompressedBitmap : public Bitmap {
     const uint16_t* GetRowEnd(size_t row) const;
     // The runs of a row without its closing 0.
     std::span<const uint16_t> GetRowWords(size_t row) const;
-    // The image as files have it: its rows one after another, each closed by a 0, and one more 0. Uses the buffer when
-    // the rows don't lie so.
-    std::span<const uint16_t> GetImageWords(std::vector<uint16_t>& buffer) const;
     void TakeImageWords(std::span<const uint16_t> words);
 
     std::vector<uint32_t> rowOffsets;  // of rows 1 and up

@@ -1,9 +1,11 @@
 #include "display/images/PngCodec.h"
 
 #include <png.h>
+#include <zlib.h>
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <new>
 
 #include "display/images/PixelFormats.h"
@@ -33,6 +35,11 @@ bool CanBeComplete(const Header& header, size_t length) {
     return rowBytes * header.height <= uint64_t(length) * 1032;
 }
 
+bool CanBePicture(const Header& header, size_t length) {
+    const auto isSide = [](uint32_t side) { return side >= 1 && side <= uint32_t(MaxPictureSide); };
+    return isSide(header.width) && isSide(header.height) && CanBeComplete(header, length);
+}
+
 }  // namespace
 
 std::optional<Size> ReadPngSize(std::span<const uint8_t> png) {
@@ -41,13 +48,27 @@ std::optional<Size> ReadPngSize(std::span<const uint8_t> png) {
     return Size{int32_t(header->width), int32_t(header->height)};
 }
 
+bool IsIntactPng(std::span<const uint8_t> png) {
+    const std::optional<Header> header = ReadHeader(png);
+    if (!header || !CanBePicture(*header, png.size())) return false;
+    // Behind the signature stand chunks: length, type, content and checksum.
+    for (auto rest = png.subspan(8); rest.size() >= 12;) {
+        const size_t length = png_get_uint_32(rest.data());
+        if (length > rest.size() - 12) return false;
+        const uint8_t* const type = &rest[4];
+        if (crc32(0, type, uInt(length + 4)) != png_get_uint_32(type + 4 + length)) return false;
+        if (std::memcmp(type, "IEND", 4) == 0) return true;
+        rest = rest.subspan(length + 12);
+    }
+    return false;
+}
+
 std::unique_ptr<uint32_t[]> DecodePngFromMemory(std::span<const uint8_t> png, uint32_t& width, uint32_t& height) {
     const std::optional<Header> header = ReadHeader(png);
     if (!header) return nullptr;
     width = header->width;
     height = header->height;
-    if (width < 1 || width > MaxPictureSide || height < 1 || height > MaxPictureSide) return nullptr;
-    if (!CanBeComplete(*header, png.size())) return nullptr;
+    if (!CanBePicture(*header, png.size())) return nullptr;
 
     png_image image = {};
     image.version = PNG_IMAGE_VERSION;
@@ -59,13 +80,14 @@ std::unique_ptr<uint32_t[]> DecodePngFromMemory(std::span<const uint8_t> png, ui
     return pixels;
 }
 
-std::string EncodePngToMemory(const uint32_t* pixels, int32_t width, int32_t height) {
+std::string EncodePngToMemory(const uint32_t* pixels, int32_t width, int32_t height, PngEffort effort) {
     if (!pixels || width < 1 || width > MaxPictureSide || height < 1 || height > MaxPictureSide) return {};
     png_image image = {};
     image.version = PNG_IMAGE_VERSION;
     image.width = uint32_t(width);
     image.height = uint32_t(height);
     image.format = PNG_FORMAT_RGBA;
+    if (effort == PngEffort::Fast) image.flags = PNG_IMAGE_FLAG_FAST;
     // Room for the worst case saves compressing twice, once for the size alone; what stays unused is never touched.
     png_alloc_size_t length = PNG_IMAGE_PNG_SIZE_MAX(image);
     const std::unique_ptr<uint8_t[]> buffer(new (std::nothrow) uint8_t[length]);

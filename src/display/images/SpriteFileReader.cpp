@@ -157,14 +157,38 @@ void CopyCompressedImages(MemoryMappedFile& file, std::span<CompressedBitmap> bi
     }
 }
 
+std::span<const uint8_t> GetPngData(const MemoryMappedFile& file, std::span<const Bitmap> bitmaps, size_t image) {
+    // Each image ends where the next begins, the last one with the file.
+    const size_t begin = bitmaps[image].dataOffset;
+    const size_t end = image + 1 < bitmaps.size() ? bitmaps[image + 1].dataOffset : file.GetSize();
+    if (begin >= end || end > file.GetSize()) return {};
+    return {file.GetData() + begin, end - begin};
+}
+
 bool AttachPngImages(MemoryMappedFile& file, std::span<Bitmap> bitmaps) {
     for (Bitmap& bitmap : bitmaps) bitmap.ReadHeader(file);
-    const std::span<const uint8_t> data(file.GetData(), file.GetSize());
-    for (size_t i = 0; i < bitmaps.size(); ++i) {
-        const size_t begin = bitmaps[i].dataOffset;
-        const size_t end = i + 1 < bitmaps.size() ? bitmaps[i + 1].dataOffset : data.size();
-        if (begin >= end || end > data.size()) return false;
-        bitmaps[i].SetEncodedPixels(data.subspan(begin, end - begin));
+    for (size_t image = 0; image < bitmaps.size(); ++image) {
+        const std::span<const uint8_t> png = GetPngData(file, bitmaps, image);
+        if (png.empty()) return false;
+        bitmaps[image].SetEncodedPixels(png);
+    }
+    return true;
+}
+
+bool AttachPngSprites(MemoryMappedFile& file, std::span<Bitmap> bitmaps) {
+    if (!AttachPngImages(file, bitmaps)) return false;
+    for (size_t image = 0; image < bitmaps.size(); ++image) {
+        const std::span<const uint8_t> png = GetPngData(file, bitmaps, image);
+        if (IsIntactPng(png)) {
+            const Size size = *ReadPngSize(png);
+            bitmaps[image].SetSize(size.width, size.height);
+            continue;
+        }
+        // Many a picture can be read although its last bytes are missing.
+        uint32_t width, height;
+        std::unique_ptr<uint32_t[]> pixels = DecodePngFromMemory(png, width, height);
+        if (!pixels) return false;
+        bitmaps[image].SetPixels32(std::move(pixels), int32_t(width), int32_t(height));
     }
     return true;
 }

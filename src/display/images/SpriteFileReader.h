@@ -73,3 +73,7 @@ void AttachCompressedImages(MemoryMappedFile& file, std::span<CompressedBitmap> 
 void CopyCompressedImages(MemoryMappedFile& file, std::span<CompressedBitmap> bitmaps);
 // Each image is decoded when it is first used. False when the data of any cannot lie in the file.
 bool AttachPngImages(MemoryMappedFile& file, std::span<Bitmap> bitmaps);
+// The same for sprites: false also when any is damaged, and the size is that of the picture, whatever its header says.
+bool AttachPngSprites(MemoryMappedFile& file, std::span<Bitmap> bitmaps);
+// Where the data of one of these images lie; empty when they cannot lie in the file.
+std::span<const uint8_t> GetPngData(const MemoryMappedFile& file, std::span<const Bitmap> bitmaps, size_t image);

@@ -1,6 +1,7 @@
 #include "script/commands/Handlers.h"
 
 #include "agents/Agent.h"
+#include "world/World.h"
 
 namespace {
 
@@ -31,4 +32,13 @@ void CheckPart(const Agent& agent, int32_t part) {
 std::ostream& GetOutput(ZELKMachine& machine) {
     if (!machine.GetOutputStream()) ThrowRunError(RunError::NoOutput);
     return *machine.GetOutputStream();
+}
+
+std::string WriteNumber(const NumberOperand& number) {
+    return number.isInteger ? std::to_string(number.integer) : FormatText("%f", number.real);
+}
+
+World& GetWorld() {
+    if (!theWorld) throw ZELKMachineRunError("No world is loaded");
+    return *theWorld;
 }

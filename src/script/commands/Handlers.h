@@ -7,6 +7,8 @@
 #include "script/machine/RunErrors.h"
 #include "script/machine/ZELKMachine.h"
 
+class World;
+
 // Shared by all files of handlers. A handler is a plain function; its signature says which kind of word it carries out:
 //
 //     void Command_TICK(ZELKMachine& machine) {
@@ -65,3 +67,22 @@ HeldAgent<Agent> FetchLiveAgent(ZELKMachine& machine);
 void CheckPart(const Agent& agent, int32_t part);
 // For commands that write for a tool: a run error when nobody listens.
 std::ostream& GetOutput(ZELKMachine& machine);
+// "7" or "2.500000", however long.
+std::string WriteNumber(const NumberOperand& number);
+// A run error when no world is loaded: tools can send scripts all the same.
+World& GetWorld();
+
+// For a command that runs the block up to NEXT once for each of some agents, the last one first. It reads the place of
+// NEXT and then its other operands; find adds the agents to the vector that it is given.
+template <typename Find>
+void VisitAgents(ZELKMachine& machine, int32_t next, Find find) {
+    // A loop that calls itself would fill the memory with agents long before the stack of integers is full.
+    constexpr size_t MostWaiting = 10'000'000;
+    std::vector<AgentHandle>& waiting = machine.agentStack;
+    const size_t before = waiting.size();
+    if (before > MostWaiting) throw ZELKMachineRunError("Loops over agents are nested too deeply");
+    machine.PushIntegers(0, machine.GetPlace());
+    find(waiting);
+    machine.GetTopInteger(2) = int32_t(waiting.size() - before);
+    machine.JumpTo(next);
+}

@@ -17,5 +17,9 @@ std::string PlainTextDescription(const CommandDescription& word);
 
 // "command", "integer" ...: what the word is, or the word before it.
 std::string_view GetKindName(const CommandDescription& word);
-// For a letter of parameterTypes.
-std::string_view GetParameterTypeName(char type);
+// The operands that scripts write, with the names of their types.
+struct Parameter {
+    std::string_view name;
+    std::string_view type;
+};
+std::vector<Parameter> ListParameters(const CommandDescription& word);

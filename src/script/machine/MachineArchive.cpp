@@ -83,10 +83,8 @@ bool ZELKMachine::Read(QuillarksArchive& archive) {
     const bool isCommandKnown = command != names.rend();
     if (isCommandKnown) currentOpcode = uint16_t(std::distance(command, names.rend()) - 1);
 
-    // What the script left behind goes when it cannot go on.
-    runState = storedState == RunState::Blocking ? RunState::Blocking : RunState::Running;
-    if (!storedScript || storedState == RunState::Stopped || !storedScript->GetStatements().Contains(ip) ||
-        (IsBlocking() && !isCommandKnown)) {
+    runState = RunState::Running;
+    if (!storedScript) {
         StopScript();
         return true;
     }
@@ -94,5 +92,12 @@ bool ZELKMachine::Read(QuillarksArchive& archive) {
     script->AddUse();
     // It came with its agent, not with the world's scripts.
     if (!hasOwner) script->BelongToMachines();
+    const bool isWaiting = storedState == RunState::Blocking;
+    const bool canGoOn =
+        storedState != RunState::Stopped && script->GetStatements().Contains(ip) && (!isWaiting || isCommandKnown);
+    if (!canGoOn)
+        ip = int32_t(script->GetCode().size() - sizeof StopOpcode);
+    else if (isWaiting)
+        runState = RunState::Blocking;
     return true;
 }

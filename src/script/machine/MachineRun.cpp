@@ -31,6 +31,7 @@ class ZELKMachine::Update {
   public:
     explicit Update(ZELKMachine& machine) : machine(machine) {
         ++machine.updateDepth;
+        ++containerChangeCount;
         machine.code = machine.script->GetCode().data();
     }
     ~Update() {
@@ -110,13 +111,16 @@ void ZELKMachine::Discard(std::unique_ptr<ZELKMachine> machine) {
 }
 
 void ZELKMachine::Block() {
+    CheckScriptEnded();
     if (quantaLeft == NoLimit) ThrowRunError(RunError::CannotWait);
     runState = RunState::Blocking;
     instantMode = false;
 }
 
-void ZELKMachine::ThrowStackError() const {
-    throw ZELKMachineRunError(integerStack.size() >= HighestStack
-                                  ? "Loops and subroutines are nested too deeply"
-                                  : "A loop or a subroutine ends here that has not begun");
+void ZELKMachine::ThrowTooDeep() {
+    throw ZELKMachineRunError("Loops and subroutines are nested too deeply");
+}
+
+void ZELKMachine::ThrowNothingBegun() {
+    throw ZELKMachineRunError("A loop or a subroutine ends here that has not begun");
 }

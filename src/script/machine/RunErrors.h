@@ -78,6 +78,9 @@ enum class RunError : int32_t {
     NoPose = 65,
     NotAnAnimation = 66,  // text
     PoseOutOfRange = 67,
+    CompilerFailed = 69,
+    NoClassifierOfScript = 70,
+    ScriptNotInstalled = 71,
     CannotSetLink = 72,
     NoRoomToLink = 73,
     BadMutation = 74,

@@ -53,7 +53,6 @@ void ZELKMachine::StopScript() {
     quantaLeft = 0;
     locked = false;
     ownr.Clear();
-    targ.Clear();
     from.SetAgent({});
     it.Clear();
     cameraAgent.Clear();
@@ -61,8 +60,10 @@ void ZELKMachine::StopScript() {
     cameraCache = nullptr;
     p1.Reset();
     p2.Reset();
+    if (keepsEnvironment) return;
+    targ.Clear();
     partNumber = 0;
-    for (ZELKVar& variable : localVariables) variable.Reset();
+    localVariables.Reset();
 }
 
 void ZELKMachine::SetOutputStream(std::unique_ptr<std::ostream> stream) {

@@ -14,6 +14,7 @@
 #include "persistence/PersistentObject.h"
 #include "script/compiler/MacroScript.h"
 #include "script/language/CommandDescription.h"
+#include "script/machine/LocalVariables.h"
 #include "script/machine/RunErrors.h"
 #include "script/values/ZELKVar.h"
 
@@ -43,7 +44,7 @@ struct VariableOperand {
     const ZELKVar* containerRoot = nullptr;  // of a list element: the variable whose list it is in
     bool isNamed = false;                    // one of the variables that scripts make and delete by name
     int32_t elementDepth = 0;                // how many lists it lies in
-    int32_t containerChangeCount = 0;        // when it was found
+    uint32_t containerChangeCount = 0;       // when it was found
 };
 
 // Runs one compiled script at a time. Besides the world, it holds all that the script can see: the words that stand for
@@ -55,7 +56,7 @@ class ZELKMachine : public PersistentObject {
   public:
     enum class RunState : int32_t { Stopped = 0, Running = 1, Blocking = 2 };
     static constexpr int32_t NoLimit = -1;
-    static constexpr int32_t LocalVariableCount = 100;
+    static constexpr int32_t LocalVariableCount = LocalVariables::Count;
 
     ZELKMachine();
     ~ZELKMachine() override;
@@ -128,7 +129,7 @@ class ZELKMachine : public PersistentObject {
     // leave their loops by GOTO.
     void ReturnTo(int32_t place) {
         if (!script->GetStatements().Contains(place)) [[unlikely]]
-            ThrowBadOperand(RunError::NotComparable);
+            ThrowNothingBegun();
         ip = place;
     }
 
@@ -150,23 +151,32 @@ class ZELKMachine : public PersistentObject {
     // What it needs until then it keeps on the stacks.
     bool IsBlocking() const { return runState == RunState::Blocking; }
     void Block();
-    void Unblock() { runState = RunState::Running; }
+    void Unblock() {
+        if (IsBlocking() && !HasScriptEnded()) runState = RunState::Running;
+    }
 
     // These throw when the stack is too high, or has too few numbers.
-    void PushInteger(int32_t value) {
-        if (integerStack.size() >= HighestStack) [[unlikely]]
-            ThrowStackError();
-        integerStack.push_back(value);
+    void PushInteger(int32_t value) { PushIntegers(value); }
+    // All of them or none, the last one on top.
+    template <typename... Values>
+    void PushIntegers(Values... values) {
+        if (integerStack.size() + sizeof...(values) > HighestStack) [[unlikely]]
+            ThrowTooDeep();
+        (integerStack.push_back(values), ...);
     }
     int32_t PopInteger() {
         const int32_t value = GetTopInteger();
         integerStack.pop_back();
         return value;
     }
+    void PopIntegers(size_t count) {
+        GetTopInteger(count);
+        integerStack.resize(integerStack.size() - count);
+    }
     // Depth 1 is the last number pushed.
     int32_t& GetTopInteger(size_t depth = 1) {
         if (integerStack.size() < depth) [[unlikely]]
-            ThrowStackError();
+            ThrowNothingBegun();
         return integerStack.end()[-ptrdiff_t(depth)];
     }
 
@@ -190,7 +200,7 @@ class ZELKMachine : public PersistentObject {
     AgentHandle it;
     ZELKVar p1;
     ZELKVar p2;
-    std::array<ZELKVar, LocalVariableCount> localVariables;  // VA00 to VA99
+    LocalVariables localVariables;
     int32_t partNumber = 0;
     AgentHandle cameraAgent;  // the agent with the camera part that SCAM chose; null for the main camera
     int32_t cameraPart = 0;
@@ -198,6 +208,9 @@ class ZELKMachine : public PersistentObject {
     int32_t quantaLeft = 0;    // in this update; 0 ends it, NoLimit lets the script run to its end
     bool instantMode = false;  // INST: steps do not count
     bool locked = false;       // LOCK: events of the owner do not interrupt the script
+
+    // TARG, PART and the local variables outlive the script: whoever has run it takes them then.
+    bool keepsEnvironment = false;
 
     // --- The state of the run ---
 
@@ -218,10 +231,11 @@ class ZELKMachine : public PersistentObject {
     const ZELKVar* containerRoot = nullptr;
     bool namedVariableAccess = false;
     int32_t elementDepth = 0;
-    // Raise it in everything that may run a script or free variables while an operand is evaluated.
-    int32_t containerChangeCount = 0;
 
     // --- Shared by all machines ---
+
+    // Every run of a script raises it. So does everything else that may free variables while an operand is evaluated.
+    static inline uint32_t containerChangeCount = 0;
 
     // The functions of all words, by their numbers in compiled code. A word that takes a sub-command has a function of
     // the machine's own, which reads the number of the sub-command and calls that one's. Filled once, at start.
@@ -321,7 +335,8 @@ class ZELKMachine : public PersistentObject {
     const Camera* GetCameraToWrite() const;
 
     static constexpr size_t HighestStack = 100'000;
-    [[noreturn]] void ThrowStackError() const;
+    [[noreturn]] static void ThrowTooDeep();
+    [[noreturn]] static void ThrowNothingBegun();
 
     RunState runState = RunState::Stopped;
     int32_t ip = 0;  // offset into the code

@@ -1,4 +1,7 @@
 #include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
 
 #include "common/Numbers.h"
 #include "world/map/Map.h"
@@ -20,4 +23,114 @@ bool Map::FindGridCells(const FloatRect& area, GridArea& cells) const {
     cells.lastColumn = FindGridLine(area.right, width, gridCellSize, gridColumns);
     cells.lastRow = FindGridLine(area.bottom, height, gridCellSize, gridRows);
     return cells.lastColumn >= cells.firstColumn && cells.lastRow >= cells.firstRow;
+}
+
+// --- What lies at a point ---
+
+// The height of the room's ceiling or floor there. False when none of its pieces spans x.
+static bool FindHeight(const Room& room, RoomSide side, float x, float& height) {
+    for (const Door* const door : room.sideDoors[side]) {
+        if (x < door->start.x || x > door->end.x) continue;
+        const float slope = door->direction.y == 0 ? 0 : door->direction.y / door->direction.x;
+        height = door->start.y + (x - door->start.x) * slope;
+        return true;
+    }
+    return false;
+}
+
+static bool IsInside(const Room& room, Vector2 point) {
+    constexpr float tolerance = 0.0001f;
+    float ceiling, floor;
+    return point.x >= room.bounds.left && point.x <= room.bounds.right &&
+           FindHeight(room, CeilingSide, point.x, ceiling) && point.y >= ceiling - tolerance &&
+           FindHeight(room, FloorSide, point.x, floor) && point.y <= floor + tolerance;
+}
+
+// Rooms share their borders. A point there belongs to the room from whose centre it is seen first by somebody who looks
+// straight down and turns to the right side of the screen.
+static int32_t ChooseRoom(const RoomsAtPoint& found, Vector2 point) {
+    int32_t chosen = found.rooms[0]->id;
+    float smallest = std::numeric_limits<float>::max();
+    for (int32_t place = 0; place < found.count && found.count > 1; ++place) {
+        const Room& room = *found.rooms[place];
+        const Vector2 fromCentre = point - room.centre;
+        if (fromCentre == Vector2()) return room.id;
+        float angle = std::atan2(fromCentre.x, fromCentre.y);
+        if (angle < 0) angle += 2 * std::numbers::pi_v<float>;
+        if (angle < smallest) {
+            smallest = angle;
+            chosen = room.id;
+        }
+    }
+    return chosen;
+}
+
+bool Map::FindRoomsAtPoint(Vector2 point, RoomsAtPoint& found) const {
+    found.count = 0;
+    GridArea cells;
+    if (!FindGridCells({point.x, point.y, point.x, point.y}, cells)) return false;
+    for (const int32_t id : GetGridCell(cells.firstColumn, cells.firstRow)) {
+        if (found.count == RoomsAtPoint::Capacity) break;
+        if (IsInside(*rooms[id], point)) found.rooms[found.count++] = rooms[id].get();
+    }
+    if (found.count == 0) return false;
+    found.chosenId = ChooseRoom(found, point);
+    return true;
+}
+
+bool Map::FindRoomsAtPointInMetaRoom(int32_t metaRoomId, Vector2 point, RoomsAtPoint& found) const {
+    found.count = 0;
+    const MetaRoom* const metaRoom = GetMetaRoom(metaRoomId);
+    if (!metaRoom) return false;
+    const double left = metaRoom->bounds.left, period = metaRoom->width;
+    if (metaRoom->wraps && std::isfinite(point.x) && period > 0) {
+        double offset = std::fmod(point.x - left, period);
+        if (offset < 0) offset += period;
+        point.x = float(left + (offset < period ? offset : 0));
+    }
+    if (!(point.y >= metaRoom->bounds.top && point.y < metaRoom->bounds.top + metaRoom->height)) return false;
+    if (!FindRoomsAtPoint(point, found)) return false;
+
+    const auto begin = found.rooms.begin();
+    const auto end = std::remove_if(begin, begin + found.count,
+                                    [metaRoomId](const Room* room) { return room->metaRoomId != metaRoomId; });
+    found.count = int32_t(end - begin);
+    if (found.count == 0) return false;
+    const auto hasLowerId = [](const Room* a, const Room* b) { return a->id < b->id; };
+    found.chosenId = (*std::min_element(begin, end, hasLowerId))->id;
+    return true;
+}
+
+bool Map::FindMetaRoomAtPoint(float x, float y, int32_t& metaRoomId) const {
+    if (!(x >= 0 && x < width && y >= 0 && y < height)) return false;
+    const MetaRoom* const last = metaRoomsOverlap ? nullptr : GetMetaRoom(lastFoundMetaRoomId);
+    if (!last || !last->Contains(x, y)) {
+        const auto holdsPoint = [&](int32_t id) { return metaRooms[id]->Contains(x, y); };
+        const auto found = std::find_if(metaRoomIds.begin(), metaRoomIds.end(), holdsPoint);
+        if (found == metaRoomIds.end()) {
+            metaRoomId = -1;
+            return true;
+        }
+        lastFoundMetaRoomId = *found;
+    }
+    metaRoomId = lastFoundMetaRoomId;
+    return true;
+}
+
+float Map::WrappedDeltaX(int32_t metaRoomId, float fromX, float toX) const {
+    const MetaRoom* const metaRoom = GetMetaRoom(metaRoomId);
+    const bool wraps = metaRoom && metaRoom->wraps && metaRoom->width > 0 && std::isfinite(metaRoom->width);
+    if (!wraps || !std::isfinite(fromX) || !std::isfinite(toX)) return toX - fromX;
+    const double period = metaRoom->width;
+    double delta = std::fmod(double(toX) - fromX, period);
+    if (delta > period / 2) delta -= period;
+    if (delta < -period / 2) delta += period;
+    return float(delta);
+}
+
+float Map::WrappedDeltaXBetweenPoints(Vector2 from, Vector2 to, float fromX, float toX) const {
+    int32_t here = -1, there = -1;
+    const bool isSame = wrappingMetaRoomCount > 0 && FindMetaRoomAtPoint(from.x, from.y, here) &&
+                        FindMetaRoomAtPoint(to.x, to.y, there) && here == there;
+    return WrappedDeltaX(isSame ? here : -1, fromX, toX);
 }

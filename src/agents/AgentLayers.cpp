@@ -1,0 +1,108 @@
+#include "agents/Agent.h"
+#include "app/input/InputQueue.h"
+#include "display/cameras/MainCamera.h"
+#include "display/entity/EntityImage.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+namespace {
+
+// Agents may carry and follow one another in a circle.
+constexpr int32_t DeepestRefresh = 32;
+int32_t refreshDepth = 0;
+
+}  // namespace
+
+int32_t Agent::GetDrawingLayer() const {
+    const Agent* agent = this;
+    for (int32_t step = 0; step < DeepestRefresh && agent; ++step) {
+        switch (agent->movementStatus) {
+            case InVehicle:
+            case Carried:
+                if (agent->carrier.IsPointerAgent()) return agent->held ? 2 : 4;
+                agent = agent->carrier.Get();
+                break;
+            case Floating: {
+                if (agent->floatTarget.IsPointerAgent()) return 2;
+                if (!agent->floatTarget.IsValid()) {
+                    const bool followsMouse = (agent->inputMask & RawMouseMove) != 0;
+                    return agent->floatsWithCamera && agent->GetPlane(0) >= 0 && followsMouse ? 3 : 1;
+                }
+                agent = agent->floatTarget.Get();
+                break;
+            }
+            default:
+                return 0;
+        }
+    }
+    return 0;
+}
+
+void Agent::SetDrawingLayer(int32_t layer) {
+    if (image) image->SetFloating(layer);
+}
+
+void Agent::RefreshDrawingLayer() {
+    if (garbage || refreshDepth >= DeepestRefresh) return;
+    ++refreshDepth;
+    drawingLayer = GetDrawingLayer();
+    SetDrawingLayer(drawingLayer);
+    UpdateDependentLayers();
+    --refreshDepth;
+}
+
+void Agent::UpdateDependentLayers() {
+    for (const AgentHandle& dependent : floatDependents)
+        if (Agent* const agent = dependent.Get()) agent->RefreshDrawingLayer();
+    if (Agent* const agent = carried.Get()) agent->RefreshDrawingLayer();
+}
+
+void Agent::SetMovementStatus(MovementStatus status) {
+    if (status == movementStatus) return;
+    if (movementStatus == Floating) GetMainCamera().RemoveFloatingAgent(selfHandle);
+    floatsWithCamera = false;
+    movementStatus = status;
+    if (status == Floating) {
+        SetFloatingPlace(position);
+        GetMainCamera().AddFloatingAgent(selfHandle);
+    }
+    RefreshDrawingLayer();
+}
+
+void Agent::ChangeLayer(int32_t previousLayer) {
+    const bool isOnScreenLayer = drawingLayer == 1;
+    if (isOnScreenLayer == (previousLayer == 1)) return;
+    if (movementStatus == Floating) {
+        SetFloatingPlace(position);
+        UpdateFloatingPosition();
+    } else if (!isOnScreenLayer) {
+        ShiftIntoWrapRange(theWorld->GetMap().GetCurrentMetaRoomId());
+    }
+}
+
+Vector2 Agent::GetFloatingPlace() const {
+    if (const Agent* const target = floatTarget.Get()) return target->position + floatOffset;
+    return GetMainCamera().ScreenToWorldF(floatOffset);
+}
+
+void Agent::SetFloatingPlace(Vector2 place) {
+    if (const Agent* const target = floatTarget.Get()) {
+        floatOffset = place - target->position;
+    } else {
+        const Point view = GetMainCamera().GetPosition();
+        floatOffset = {GetMainCamera().WrapX(place) - float(view.x), place.y - float(view.y)};
+    }
+}
+
+void Agent::UpdateFloatingPosition() {
+    if (movementStatus == Floating) MoveTo(GetFloatingPlace());
+}
+
+void Agent::LeaveFloatRelation() {
+    Agent* const target = floatTarget.Get();
+    floatTarget.Clear();
+    if (!target) return;
+    std::erase(target->floatDependents, selfHandle);
+    floatsWithCamera = false;
+    RefreshDrawingLayer();
+}

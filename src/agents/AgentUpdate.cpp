@@ -1,0 +1,174 @@
+#include <algorithm>
+
+#include "agents/Agent.h"
+#include "agents/ScriptEvents.h"
+#include "app/App.h"
+#include "app/input/InputQueue.h"
+#include "common/ErrorReport.h"
+#include "common/Numbers.h"
+#include "display/cameras/MainCamera.h"
+#include "display/engine/Lines.h"
+#include "script/machine/ZELKMachine.h"
+#include "world/World.h"
+
+// Events run scripts in nearly every step here. After each of them the agent may have left the world: nothing below
+// does harm to one that has, and its machines are gone.
+
+void Agent::Update() {
+    const AgentHandle self = selfHandle;
+    try {
+        if (hasDebugLines) {
+            ResetLines();
+            hasDebugLines = false;
+        }
+        if (++updateCount % 5 == 0) UpdateControlledSound();
+        if (!unplaced) Move();
+        EmitProperty();
+        TestChangedSize();
+        RunInputScripts();
+        TestConnections();
+        DrawDebugMarks();
+        RunScripts();
+    } catch (const BasicException& exception) {
+        running = false;
+        ShowExceptionError(exception, "Agent::Update");
+    }
+}
+
+void Agent::Move() {
+    const bool turns = TestAttributes(Rotatable | Presence) != 0;
+    if (turns) AdvanceRotation();
+    switch (movementStatus) {
+        case Autonomous:
+            MoveFree();
+            break;
+        case MouseDriven:
+            break;
+        case Floating:
+            MoveFloating();
+            break;
+        case InVehicle:
+            MoveInCabin();
+            break;
+        case Carried:
+            MoveCarried();
+            break;
+    }
+    if (turns) UpdatePresence();
+    if (TestAttributes(Presence)) CollideWithPresences();
+}
+
+void Agent::TestChangedSize() {
+    if (width == previousWidth && height == previousHeight) return;
+    const bool mayStick = !unplaced && TestAttributes(SufferCollisions) && movementStatus == Autonomous &&
+                          previousWidth > 0 && previousHeight > 0 && (kindFlags & CreatureKind) == 0 &&
+                          GetApp().myDialect != 1;
+    if (mayStick && !TestCurrentPosition(false))
+        HandleRunError(ZELKMachineRunError(
+            BuildErrorMessage("invalid_map_error", 0, "Agent::Update", RoundToInteger(previousWidth),
+                              RoundToInteger(previousHeight), RoundToInteger(width), RoundToInteger(height))));
+    previousWidth = width;
+    previousHeight = height;
+}
+
+void Agent::RunInputScripts() {
+    if ((inputMask & theInputQueue.GetKinds()) == 0) return;
+    // A script may keep the program waiting, and then more events arrive.
+    for (size_t place = 0; place < theInputQueue.GetEvents().size(); ++place) {
+        const InputEvent event = theInputQueue.GetEvents()[place];
+        if ((inputMask & event.kind) == 0) continue;
+        const auto run = [this](int32_t script, int32_t first, int32_t second = 0) {
+            ExecuteScriptForEventFromAgent(script, AgentHandle(), ZELKVar(first), ZELKVar(second));
+        };
+        switch (event.kind) {
+            case RawKeyDown:
+                run(ScriptEvent::RawKeyDown, event.code);
+                break;
+            case RawKeyUp:
+                run(ScriptEvent::RawKeyUp, event.code);
+                break;
+            case RawMouseMove: {
+                const Point inWorld = GetMainCamera().ScreenToWorld(event.position);
+                run(ScriptEvent::RawMouseMove, inWorld.x, inWorld.y);
+                break;
+            }
+            case RawMouseDown:
+                run(ScriptEvent::RawMouseDown, event.button);
+                break;
+            case RawMouseUp:
+                run(ScriptEvent::RawMouseUp, event.button);
+                break;
+            case RawMouseWheel:
+                run(ScriptEvent::RawMouseWheel, event.wheelY, event.wheelX);
+                break;
+            case RawTranslatedChar:
+                run(ScriptEvent::RawTranslatedChar, event.code);
+                break;
+        }
+    }
+}
+
+void Agent::TestConnections() {
+    bool hasBroken = false;
+    for (const auto& port : ports.inputPorts) {
+        if (!port) continue;
+        port->signalGlow = std::max(port->signalGlow - 20, 0);
+        const OutputPort* const source = port->source;
+        if (!source) continue;
+        bool isStretched = false;
+        if (port->TestConnection(*source, isStretched)) {
+            DrawWire(*port, isStretched);
+        } else {
+            port->Disconnect();
+            theWorld->WriteMessage(selfHandle, source->owner, ScriptEvent::ConnectionBreak);
+            hasBroken = true;
+        }
+    }
+    if (hasBroken) ExecuteScriptForEventFromAgent(ScriptEvent::ConnectionBreak, selfHandle, ZELKVar(), ZELKVar());
+}
+
+void Agent::DrawWire(const InputPort& port, bool isStretched) {
+    const Vector2 from = port.source->owner.Get()->position + port.source->position;
+    const Vector2 to = position + port.position;
+    // A signal lights the wire up for a moment.
+    const auto bright = uint8_t(port.signalGlow / 2 + 155);
+    LineStyle style{.red = bright, .dashLength = 4, .gapLength = 4, .phase = linePhase};
+    if (!isStretched) style = {uint8_t(port.signalGlow + 55), bright, bright, 4, 4, linePhase};
+    DrawMark(from, to, style);
+    linePhase = (linePhase + 7) % 8;
+}
+
+void Agent::DrawDebugMarks() {
+    const uint32_t highlighted = GetApp().myPermissionHighlight & permissions;
+    if (!highlighted && !showsBoundingBox && !showsCore) return;
+    const auto drawCross = [this](Vector2 corner, Vector2 size, const LineStyle& style) {
+        DrawMark(corner, corner + size, style);
+        DrawMark({corner.x + size.x, corner.y}, {corner.x, corner.y + size.y}, style);
+    };
+    if (highlighted) drawCross(position, {width, height}, {30, 255, 255});
+    if (showsBoundingBox) {
+        const LineStyle style{boundingBoxColour[0], boundingBoxColour[1], boundingBoxColour[2]};
+        const Vector2 corners[] = {position,
+                                   {position.x + width, position.y},
+                                   {position.x + width, position.y + height},
+                                   {position.x, position.y + height}};
+        for (size_t corner = 0; corner < 4; ++corner) DrawMark(corners[corner], corners[(corner + 1) % 4], style);
+    }
+    if (showsCore) drawCross(corePosition, {coreWidth, coreHeight}, {255, 30, 255});
+}
+
+void Agent::DrawMark(Vector2 from, Vector2 to, const LineStyle& style) {
+    DrawLine({RoundToInteger(from.x), RoundToInteger(from.y)}, {RoundToInteger(to.x), RoundToInteger(to.y)}, style);
+    hasDebugLines = true;
+}
+
+void Agent::RunScripts() {
+    if (windowResizedPending)
+        windowResizedPending = ExecuteScriptForEventFromAgent(ScriptEvent::WindowResized, AgentHandle(), ZELKVar(),
+                                                              ZELKVar()) == ScriptResult::Busy;
+    if (timerRate > 0 && ++timerCounter >= timerRate) {
+        ExecuteScriptForEventFromAgent(ScriptEvent::Timer, selfHandle, ZELKVar(), ZELKVar());
+        timerCounter = 0;
+    }
+    if (running && !machineStack.empty()) RunScript(5);
+}

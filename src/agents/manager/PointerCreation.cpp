@@ -1,0 +1,6 @@
+#include "agents/manager/AgentManager.h"
+
+// There is no pointer without images of agents.
+AgentHandle AgentManager::CreatePointer() {
+    return {};
+}

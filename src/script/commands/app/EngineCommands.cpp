@@ -1,0 +1,92 @@
+#include <algorithm>
+
+#include "app/App.h"
+#include "script/commands/Handlers.h"
+#include "world/World.h"
+
+namespace {
+
+// --- The pace of the game ---
+
+void Command_BUZZ(ZELKMachine& machine) {
+    GetApp().myBaseTickInterval = std::max(machine.FetchInteger(), 1);
+}
+int32_t IntegerRV_BUZZ(ZELKMachine&) {
+    return GetApp().myBaseTickInterval;
+}
+
+void Command_WSPD(ZELKMachine& machine) {
+    const int32_t speed = machine.FetchInteger();
+    GetApp().myWorldTickInterval = speed == 0 ? 50 : std::clamp(speed, 1, 1000);
+}
+int32_t IntegerRV_WSPD(ZELKMachine&) {
+    return GetApp().myWorldTickInterval;
+}
+
+void Command_WPAU(ZELKMachine& machine) {
+    const bool isPaused = machine.FetchInteger() == 1;
+    GetWorld().paused = isPaused;
+}
+int32_t IntegerRV_WPAU(ZELKMachine&) {
+    return GetWorld().paused;
+}
+
+float FloatRV_PACE(ZELKMachine&) {
+    return GetApp().GetPace();
+}
+int32_t IntegerRV_RACE(ZELKMachine&) {
+    return GetApp().myLastTickInterval;
+}
+
+// --- Settings ---
+
+void Command_RGAM(ZELKMachine&) {
+    World& world = GetWorld();
+    GetApp().ReadEngineGameVariables();
+    world.ApplyWorldSettings();
+}
+
+void SetSpeeds(ZELKMachine& machine, std::vector<uint8_t>& speeds) {
+    int32_t count = 0;
+    const uint8_t* const bytes = machine.FetchBytes(count);
+    if (count > 0) speeds.assign(bytes, bytes + count);
+}
+
+int32_t IntegerRV_SCOL(ZELKMachine& machine) {
+    App& app = GetApp();
+    const int32_t andMask = machine.FetchInteger();
+    const int32_t eorMask = machine.FetchInteger();
+    SetSpeeds(machine, app.myScrollUpSpeeds);
+    SetSpeeds(machine, app.myScrollDownSpeeds);
+    return app.myScrollFlags = (app.myScrollFlags & andMask) ^ eorMask;
+}
+
+// --- Names ---
+
+void StringRV_WNAM(ZELKMachine&, std::string& result) {
+    result = GetWorld().name;
+}
+void StringRV_WUID(ZELKMachine&, std::string& result) {
+    result = GetWorld().uniqueId;
+}
+void StringRV_GNAM(ZELKMachine&, std::string& result) {
+    result = GetApp().myGameName;
+}
+void StringRV_LANG(ZELKMachine&, std::string& result) {
+    result = App::GetLanguage();
+}
+void StringRV_BUTY(ZELKMachine&, std::string& result) {
+    result = "Look, it just IS, okay!";
+}
+
+// Scripts may say it; it has no meaning any more.
+void Command_BANG(ZELKMachine&) {}
+
+const RegisterHandlers registration = {
+    {"BUZZ", Command_BUZZ},  {"BUZZ", IntegerRV_BUZZ}, {"WSPD", Command_WSPD},  {"WSPD", IntegerRV_WSPD},
+    {"WPAU", Command_WPAU},  {"WPAU", IntegerRV_WPAU}, {"PACE", FloatRV_PACE},  {"RACE", IntegerRV_RACE},
+    {"RGAM", Command_RGAM},  {"SCOL", IntegerRV_SCOL}, {"WNAM", StringRV_WNAM}, {"WUID", StringRV_WUID},
+    {"GNAM", StringRV_GNAM}, {"LANG", StringRV_LANG},  {"BUTY", StringRV_BUTY}, {"BANG", Command_BANG},
+};
+
+}  // namespace

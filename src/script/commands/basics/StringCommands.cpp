@@ -1,0 +1,93 @@
+#include <algorithm>
+
+#include "common/Characters.h"
+#include "script/commands/Handlers.h"
+
+// Texts are bytes; the first one has the position 1.
+namespace {
+
+std::string& GetString(ZELKVar& variable) {
+    if (!variable.IsString()) ThrowRunError(RunError::NotAString);
+    return variable.GetString();
+}
+
+// --- Storing and editing ---
+
+void Command_SETS(ZELKMachine& machine) {
+    const VariableOperand destination = machine.FetchVariableOperand();
+    const std::string text = machine.FetchString();
+    machine.Confirm(destination).SetString(text);
+}
+
+void Command_SETA(ZELKMachine& machine) {
+    const VariableOperand destination = machine.FetchVariableOperand();
+    const AgentHandle agent = machine.FetchAgent();
+    machine.Confirm(destination).SetAgent(agent);
+}
+
+void Command_ADDS(ZELKMachine& machine) {
+    const VariableOperand destination = machine.FetchVariableOperand();
+    GetString(*destination.variable);
+    const std::string text = machine.FetchString();
+    GetString(machine.Confirm(destination)) += text;
+}
+
+void Command_CHAR(ZELKMachine& machine) {
+    const VariableOperand destination = machine.FetchVariableOperand();
+    const int32_t position = machine.FetchInteger();
+    const int32_t character = machine.FetchInteger();
+    std::string& text = GetString(machine.Confirm(destination));
+    if (position < 1 || size_t(position) > text.size()) ThrowRunError(RunError::NoCharacter);
+    if (character < 0 || character > 255) ThrowRunError(RunError::NotACharacterCode);
+    text[size_t(position) - 1] = char(character);
+}
+
+// --- Reading ---
+
+int32_t IntegerRV_STRL(ZELKMachine& machine) {
+    return int32_t(machine.FetchString().size());
+}
+
+// With a sign: characters from 128 on give negative numbers.
+int32_t IntegerRV_CHAR(ZELKMachine& machine) {
+    const std::string text = machine.FetchString();
+    const int32_t position = machine.FetchInteger();
+    if (position < 1 || size_t(position) > text.size()) ThrowRunError(RunError::NoCharacter);
+    return static_cast<signed char>(text[size_t(position) - 1]);
+}
+
+// A negative count means all that follows.
+void StringRV_SUBS(ZELKMachine& machine, std::string& result) {
+    const std::string text = machine.FetchString();
+    const int64_t start = machine.FetchInteger();
+    const int64_t count = machine.FetchInteger();
+    const auto length = int64_t(text.size());
+    if (start < 1 || start > length + 1 || start + count - 1 > length) ThrowRunError(RunError::OutsideString);
+    result = text.substr(size_t(start - 1), count < 0 ? std::string::npos : size_t(count));
+}
+
+int32_t IntegerRV_SINS(ZELKMachine& machine) {
+    const std::string text = machine.FetchString();
+    const int32_t start = machine.FetchInteger();
+    const std::string wanted = machine.FetchString();
+    if (start < 1) return -1;
+    const size_t found = text.find(wanted, size_t(start) - 1);
+    return found == std::string::npos ? -1 : int32_t(found) + 1;
+}
+
+void StringRV_LOWA(ZELKMachine& machine, std::string& result) {
+    result = machine.FetchString();
+    std::transform(result.begin(), result.end(), result.begin(), ToLower);
+}
+void StringRV_UPPA(ZELKMachine& machine, std::string& result) {
+    result = machine.FetchString();
+    std::transform(result.begin(), result.end(), result.begin(), ToUpper);
+}
+
+const RegisterHandlers registration = {
+    {"SETS", Command_SETS},   {"SETA", Command_SETA},   {"ADDS", Command_ADDS},  {"CHAR", Command_CHAR},
+    {"STRL", IntegerRV_STRL}, {"CHAR", IntegerRV_CHAR}, {"SUBS", StringRV_SUBS}, {"SINS", IntegerRV_SINS},
+    {"LOWA", StringRV_LOWA},  {"UPPA", StringRV_UPPA},
+};
+
+}  // namespace

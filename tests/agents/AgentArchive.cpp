@@ -1,0 +1,146 @@
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+#include "creature/genome/GenomeSlots.h"
+#include "creature/language/Voice.h"
+#include "persistence/QuillarksArchive.h"
+#include "tests/agents/AgentTest.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+class AgentArchive : public AgentTest {
+  protected:
+    static std::string Save(const Agent& saved, int32_t version = 66) {
+        std::ostringstream stream;
+        QuillarksArchive archive(stream, version);
+        archive.SetCloneMode(QuillarksArchive::CloneAlone);
+        archive.WriteObject(&saved);
+        archive.Close();
+        return stream.str();
+    }
+    static AgentHandle Load(const std::string& bytes) {
+        std::istringstream stream(bytes);
+        QuillarksArchive archive(stream);
+        archive.SetCloneMode(QuillarksArchive::CloneAlone);
+        AgentHandle read;
+        archive.Read(read);
+        return read;
+    }
+    AgentHandle Copy(int32_t version = 66) { return Load(Save(agent, version)); }
+
+    // Every stored field of the agent has a value of its own that it has not at first.
+    void FillFields();
+};
+
+void AgentArchive::FillFields() {
+    int32_t next = 100;
+    const auto number = [&next] { return ++next; };
+    for (int32_t* const field :
+         {&agent.updateCount, &agent.timerCounter, &agent.timerRate, &agent.clickAction, &agent.elasticity,
+          &agent.friction, &agent.aerodynamics, &agent.permeability, &agent.lastWall, &agent.clickIndex,
+          &agent.clickMessages[0], &agent.clickMessages[1], &agent.clickMessages[2], &agent.category,
+          &agent.soundAttenuation, &agent.threat, &agent.motion.rotationCount, &agent.motion.spritesPerRotation})
+        *field = number();
+    for (float* const field :
+         {&agent.width, &agent.height, &agent.previousWidth, &agent.previousHeight, &agent.range, &agent.gravity,
+          &agent.frictionFactor, &agent.elasticityFactor, &agent.aerodynamicFactor, &agent.soundRangeMultiple,
+          &agent.coreWidth, &agent.coreHeight, &agent.motion.sidewaysVelocity, &agent.motion.forwardVelocity,
+          &agent.motion.presenceRadius, &agent.motion.angularDamping, &agent.motion.sidewaysDamping,
+          &agent.motion.forwardDamping})
+        *field = float(number()) / 2;
+    for (Vector2* const field :
+         {&agent.position, &agent.floatOffset, &agent.velocity, &agent.corePosition, &agent.motion.presenceCentre})
+        *field = {float(number()), float(number())};
+    for (bool* const field : {&agent.showsBoundingBox, &agent.resting, &agent.unplaced, &agent.halted,
+                              &agent.hasDebugLines, &agent.mirrored, &agent.flipped, &agent.soundLoops, &agent.kept,
+                              &agent.showsCore, &agent.floatsWithCamera, &agent.held})
+        *field = true;
+    agent.running = agent.onFloor = agent.preciseHit = false;
+    agent.attributes = Agent::Carryable | Agent::Mouseable;
+    agent.permissions = Agent::MayHit;
+    agent.inputMask = 5;
+    agent.boundingBoxColour = {9, 8, 7};
+    agent.pickUpPoints = {{1, 2}, {-1, -1}};
+    agent.carryPoints = {{3, 4}};
+    agent.coreRectangle = {1, 2, 3, 4};
+    agent.requestedEmission = {25, 0.5f, false};
+    agent.emissionState = Agent::EmissionState::Emitting;
+    agent.variables[0].SetString("first");
+    agent.variables[99].SetAgent(handle);
+    agent.namedVariables[ZELKVar("name")].SetFloat(1.5f);
+    agent.GetGenomeSlots().Restore({"001-abcd", ""});
+    agent.soundName = "waterfall";
+    agent.motion.facing.Set(1);
+    agent.motion.angularVelocity.Set(2);
+    agent.motion.viewArc.Set(3);
+    agent.ports.SetInput(1, std::make_unique<InputPort>(handle, "in", "", Vector2{1, 2}, 1000));
+}
+
+TEST_F(AgentArchive, GivesBackWhatWasStored) {
+    FillFields();
+    const AgentHandle read = Copy();
+    ASSERT_TRUE(read.IsValid());
+    // The same bytes tell that every field is the same; a few are looked at, in case one is never written.
+    EXPECT_EQ(Save(read.AsAgent()), Save(agent));
+    const Agent& copy = read.AsAgent();
+    EXPECT_EQ(copy.GetClassifier(), agent.GetClassifier());
+    EXPECT_EQ(copy.kindFlags, agent.kindFlags);
+    EXPECT_TRUE(copy.variables[99].GetAgent() == read);
+    EXPECT_TRUE(copy.ports.GetInput(1)->owner == read);
+    EXPECT_EQ(copy.soundRangeMultiple, agent.soundRangeMultiple);
+    EXPECT_EQ(copy.genomeSlots->Get(0), "001-abcd");
+    EXPECT_EQ(copy.coreRectangle, agent.coreRectangle);
+    read.AsAgent().MakeGarbage();
+}
+
+TEST_F(AgentArchive, OldVersionsHoldLess) {
+    FillFields();
+    agent.soundName = "Rain";
+    const AgentHandle old = Copy(39);
+    const Agent& copy = old.AsAgent();
+    EXPECT_TRUE(copy.onFloor);
+    EXPECT_FALSE(copy.floatsWithCamera || copy.held);
+    EXPECT_EQ(copy.soundAttenuation, 0);
+    EXPECT_EQ(copy.threat, 0);
+    EXPECT_EQ(copy.soundRangeMultiple, 1);
+    EXPECT_EQ(copy.requestedEmission.property, -1);
+    EXPECT_EQ(copy.soundName, "rain");
+    EXPECT_EQ(copy.category, agent.category);
+    old.AsAgent().MakeGarbage();
+
+    agent.soundName = "waterfall";
+    const AgentHandle newer = Copy(62);
+    EXPECT_EQ(newer.AsAgent().soundName, "");
+    EXPECT_FALSE(newer.AsAgent().onFloor);
+    EXPECT_EQ(newer.AsAgent().requestedEmission.property, 25);
+    newer.AsAgent().MakeGarbage();
+}
+
+TEST_F(AgentArchive, ScriptsGoOnWhereTheyWaited) {
+    Install(1000, "testnote 1 wait 5 testnote 2");
+    Start(agent, 1000);
+    Update(agent);
+    const AgentHandle read = Copy();
+    agent.StopAllScripts();
+    ASSERT_TRUE(read.AsAgent().IsRunningScript());
+    for (int tick = 0; tick < 8; ++tick) Update(read.AsAgent());
+    EXPECT_THAT(TakeNotes(), ElementsAre(1, 2));
+    EXPECT_FALSE(read.AsAgent().IsRunningScript());
+    read.AsAgent().MakeGarbage();
+}
+
+TEST_F(AgentArchive, SmellsAreRegisteredAnew) {
+    agent.requestedEmission = agent.appliedEmission = {6, 0.5f, true};
+    agent.appliedEmissionRoom = 3;
+    agent.emissionState = Agent::EmissionState::Emitting;
+    const AgentHandle read = Copy();
+    EXPECT_EQ(read.AsAgent().emissionState, Agent::EmissionState::ChangeRequested);
+    EXPECT_FALSE(read.AsAgent().appliedEmission.isRegistered);
+    EXPECT_EQ(read.AsAgent().appliedEmissionRoom, -1);
+    read.AsAgent().MakeGarbage();
+}
+
+}  // namespace

@@ -1,0 +1,218 @@
+#include "app/input/EventHandler.h"
+
+#include <gmock/gmock.h>
+#include <SDL3/SDL.h>
+
+#include <thread>
+
+#include "app/App.h"
+#include "app/input/InputQueue.h"
+#include "display/cameras/MainCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "world/World.h"
+
+namespace {
+
+class EventHandling : public testing::Test {
+  protected:
+    EventHandling() {
+        SDL_Init(SDL_INIT_VIDEO);
+        theInputQueue.Clear();
+        GetMainCamera().SetDisabled(false);
+    }
+    ~EventHandling() override {
+        for (const SDL_Scancode key : held) SetHeld(key, false);
+        theWorld.reset();
+        theInputQueue.Clear();
+        app.myWorldTickInterval = 50;
+        app.myWorldRunning = true;
+        app.mySingleStepRequested = app.myTerminationSignalled = app.myViewResized = false;
+        GetDisplayEngine().SetZoom(1);
+        GetMainCamera().SetDisabled(true);
+        SDL_Quit();
+    }
+
+    // SDL has no way to press a key, but it reads them from this table.
+    void SetHeld(SDL_Scancode key, bool isHeld) { const_cast<bool*>(SDL_GetKeyboardState(nullptr))[key] = isHeld; }
+    void Hold(std::initializer_list<SDL_Scancode> keys) {
+        for (const SDL_Scancode key : held) SetHeld(key, false);
+        held = keys;
+        for (const SDL_Scancode key : held) SetHeld(key, true);
+    }
+    static void Press(SDL_Scancode key, bool isRepeat = false) {
+        SDL_Event event{};
+        event.type = SDL_EVENT_KEY_DOWN;
+        event.key.scancode = key;
+        event.key.key = SDL_GetKeyFromScancode(key, SDL_KMOD_NONE, true);
+        event.key.repeat = isRepeat;
+        HandleEvent(event);
+    }
+    static void Type(const char* text) {
+        SDL_Event event{};
+        event.type = SDL_EVENT_TEXT_INPUT;
+        event.text.text = text;
+        HandleEvent(event);
+    }
+    static void Wheel(float x, float y, SDL_MouseWheelDirection direction = SDL_MOUSEWHEEL_NORMAL) {
+        SDL_Event event{};
+        event.type = SDL_EVENT_MOUSE_WHEEL;
+        event.wheel.x = x;
+        event.wheel.y = y;
+        event.wheel.direction = direction;
+        HandleEvent(event);
+    }
+    // Kind and code of all that was queued: "1:65".
+    static std::string TakeEvents() {
+        std::string text;
+        for (const InputEvent& event : theInputQueue.GetEvents())
+            text += (text.empty() ? "" : " ") + std::to_string(event.kind) + ":" + std::to_string(event.code);
+        theInputQueue.Clear();
+        return text;
+    }
+
+    App& app = GetApp();
+    std::vector<SDL_Scancode> held;
+};
+
+}  // namespace
+
+TEST_F(EventHandling, QueuesKeysAndCharacters) {
+    Press(SDL_SCANCODE_A);
+    EXPECT_EQ(TakeEvents(), "1:65");
+    Press(SDL_SCANCODE_BACKSPACE);
+    EXPECT_EQ(TakeEvents(), "1:8 64:8");
+    EXPECT_EQ(theInputQueue.GetLastCharacter(), 8);
+    Hold({SDL_SCANCODE_LALT});
+    Press(SDL_SCANCODE_TAB);
+    EXPECT_EQ(TakeEvents(), "");
+
+    Hold({});
+    // Letters with accents are one byte for scripts; the euro sign and a smiley are none.
+    Type("a\xC3\xA9\xE2\x82\xAC\xF0\x9F\x98\x80\x7F!");
+    EXPECT_EQ(TakeEvents(), "64:97 64:233 64:33");
+    Hold({SDL_SCANCODE_RCTRL});
+    Type("a");
+    Press(SDL_SCANCODE_RETURN);
+    EXPECT_EQ(TakeEvents(), "1:13");
+}
+
+// The player may have something to save: scripts decide.
+TEST_F(EventHandling, ClosingTheWindowIsEscape) {
+    SDL_Event event{};
+    event.type = SDL_EVENT_QUIT;
+    HandleEvent(event);
+    EXPECT_EQ(theInputQueue.GetKinds(), RawKeyDown | RawTranslatedChar | RawKeyUp);
+    EXPECT_EQ(TakeEvents(), "1:27 64:27 2:27");
+    EXPECT_FALSE(app.myTerminationSignalled);
+}
+
+TEST_F(EventHandling, ControlKeysChangeTheSpeedInSteps) {
+    Hold({SDL_SCANCODE_LCTRL});
+    struct Case {
+        int32_t before;
+        int32_t faster;
+        int32_t slower;
+    };
+    for (const Case& test : {Case{50, 40, 75}, {5, 5, 10}, {200, 100, 200}, {7, 5, 10}, {1000, 200, 1000}, {3, 3, 5}}) {
+        app.myWorldTickInterval = test.before;
+        Press(SDL_SCANCODE_PAGEUP);
+        Press(SDL_SCANCODE_PAGEUP, true);
+        EXPECT_EQ(app.myWorldTickInterval, test.faster) << test.before;
+        app.myWorldTickInterval = test.before;
+        Press(SDL_SCANCODE_PAGEDOWN);
+        EXPECT_EQ(app.myWorldTickInterval, test.slower) << test.before;
+        Press(SDL_SCANCODE_HOME, true);
+        EXPECT_EQ(app.myWorldTickInterval, 50);
+    }
+    EXPECT_EQ(TakeEvents(), "");
+
+    // A key that was chosen for it replaces the usual one.
+    app.mySpeedFasterKey = {'Q', 0, 0};
+    Press(SDL_SCANCODE_Q);
+    EXPECT_EQ(app.myWorldTickInterval, 40);
+    EXPECT_EQ(TakeEvents(), "");
+    Press(SDL_SCANCODE_PAGEUP);
+    EXPECT_EQ(app.myWorldTickInterval, 40);
+    EXPECT_EQ(TakeEvents(), "1:33");
+    app.mySpeedFasterKey = {33, 0, 0};
+}
+
+TEST_F(EventHandling, ZoomsByKeysAndWheel) {
+    DisplayEngine& display = GetDisplayEngine();
+    Hold({SDL_SCANCODE_LCTRL});
+    Press(SDL_SCANCODE_EQUALS);
+    EXPECT_FLOAT_EQ(display.GetZoom(), 1.25f);
+    Press(SDL_SCANCODE_KP_MINUS);
+    Wheel(0, 2);
+    EXPECT_FLOAT_EQ(display.GetZoom(), 1.5625f);
+    Press(SDL_SCANCODE_0);
+    EXPECT_EQ(display.GetZoom(), 1);
+    Hold({SDL_SCANCODE_LCTRL, SDL_SCANCODE_LSHIFT});
+    Press(SDL_SCANCODE_EQUALS);
+    EXPECT_EQ(display.GetZoom(), 1);
+    EXPECT_FLOAT_EQ(display.GetInterfaceScale(), 1.25f);
+    Press(SDL_SCANCODE_BACKSPACE);
+    EXPECT_EQ(display.GetInterfaceScale(), 1);
+    EXPECT_EQ(TakeEvents(), "");
+}
+
+TEST_F(EventHandling, PauseKeyEndsTheProgramOrStopsTheWorld) {
+    theWorld = std::make_unique<World>();
+    const auto press = [&](std::initializer_list<SDL_Scancode> keys) {
+        Hold(keys);
+        Press(SDL_SCANCODE_PAUSE);
+        return std::exchange(app.myTerminationSignalled, false);
+    };
+    EXPECT_FALSE(press({}));
+    EXPECT_TRUE(press({SDL_SCANCODE_RALT}));
+    EXPECT_TRUE(press({SDL_SCANCODE_LCTRL, SDL_SCANCODE_RSHIFT}));
+    theWorld->gameVariables.Get("engine_debug_keys").SetInteger(0);
+    EXPECT_FALSE(press({SDL_SCANCODE_LSHIFT}));
+    EXPECT_TRUE(app.myWorldRunning);
+    theWorld->gameVariables.Get("engine_debug_keys").SetInteger(1);
+    Press(SDL_SCANCODE_SPACE);
+    EXPECT_FALSE(app.mySingleStepRequested);
+    EXPECT_FALSE(press({SDL_SCANCODE_LSHIFT}));
+    EXPECT_FALSE(app.myWorldRunning);
+    Press(SDL_SCANCODE_SPACE);
+    EXPECT_TRUE(app.mySingleStepRequested);
+}
+
+TEST_F(EventHandling, QueuesTheMouseInPixelsOfTheView) {
+    GetDisplayEngine().SetZoom(2);
+    SDL_Event event{};
+    event.type = SDL_EVENT_MOUSE_MOTION;
+    event.motion.x = 31;
+    event.motion.y = 40;
+    HandleEvent(event);
+    EXPECT_EQ(theInputQueue.GetMousePosition(), (Point{15, 20}));
+
+    std::vector<int32_t> buttons;
+    event = {};
+    event.type = SDL_EVENT_MOUSE_BUTTON_DOWN;
+    event.button.down = true;
+    for (event.button.button = 1; event.button.button <= 5; ++event.button.button) HandleEvent(event);
+    for (const InputEvent& queued : theInputQueue.GetEvents())
+        if (queued.kind == RawMouseDown) buttons.push_back(queued.button);
+    EXPECT_THAT(buttons, testing::ElementsAre(LeftButton, MiddleButton, RightButton));
+    theInputQueue.Clear();
+
+    Wheel(0, 0);
+    Wheel(0.5f, 1);
+    Wheel(0, 1, SDL_MOUSEWHEEL_FLIPPED);
+    ASSERT_EQ(theInputQueue.GetEvents().size(), 2u);
+    EXPECT_EQ(theInputQueue.GetEvents()[0].wheelY, 120);
+    EXPECT_EQ(theInputQueue.GetEvents()[0].wheelX, 60);
+    EXPECT_EQ(theInputQueue.GetEvents()[1].wheelY, -120);
+}
+
+// Whoever drags the edge of the window makes a hundred sizes.
+TEST_F(EventHandling, WaitsForTheLastSizeOfTheWindow) {
+    SDL_Event event{};
+    event.type = SDL_EVENT_WINDOW_RESIZED;
+    for (event.window.data1 = 700; event.window.data1 < 703; ++event.window.data1) HandleEvent(event);
+    EXPECT_FALSE(TakeSettledWindowSize());
+    std::this_thread::sleep_for(std::chrono::milliseconds(201));
+    EXPECT_EQ(TakeSettledWindowSize(), (Size{702, 0}));
+    EXPECT_FALSE(TakeSettledWindowSize());
+}

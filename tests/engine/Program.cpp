@@ -1,0 +1,76 @@
+#include <gmock/gmock.h>
+#include <signal.h>
+
+#include <chrono>
+#include <thread>
+
+#include "tests/engine/RunningGame.h"
+#include "tests/Programs.h"
+
+using testing::HasSubstr;
+
+TEST(Program, CarriesOutRequestsAndEndsInOrder) {
+    RunningGame game;
+    game.Write("Bootstrap/000 Switcher/start.zlk", "setv game \"bootstrapped\" 7\n");
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
+        game.Start();
+        EXPECT_EQ(game.Run("outs \"hello\""), "hello");
+        EXPECT_EQ(game.Run("outv game \"bootstrapped\""), "7");
+        game.SendSignal(signal);
+        EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
+    }
+    game.Start();
+    game.Run("quit");
+    EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
+}
+
+TEST(Program, TicksTwentyTimesASecondAndSleepsInBetween) {
+    using Clock = std::chrono::steady_clock;
+    RunningGame game;
+    game.Start();
+    const auto getTick = [&] { return std::stoi(game.Run("outv wtik")); };
+    const int firstTick = getTick();
+    const auto start = Clock::now();
+    const double timeUsed = game.GetTimeUsed();
+    std::this_thread::sleep_for(std::chrono::seconds(4));
+    const double seconds = std::chrono::duration<double>(Clock::now() - start).count();
+    EXPECT_LT(game.GetTimeUsed() - timeUsed, seconds / 4);
+    EXPECT_NEAR(getTick() - firstTick, seconds * 20, 4);
+}
+
+TEST(Program, RunsOnceForEachGame) {
+    RunningGame game;
+    game.Start();
+    const ProgramEnd second = RunProgram("lantern", {}, game.GetDirectory());
+    EXPECT_EQ(second.exitCode, 0);
+    EXPECT_THAT(second.output, HasSubstr("Testgame is running already."));
+    EXPECT_EQ(game.Run("outs \"still here\""), "still here");
+}
+
+TEST(Program, SaysWhatKeepsItFromStarting) {
+    struct Case {
+        const char* name;
+        const char* file;
+        const char* text;
+        int exitCode;
+        const char* report;
+        std::vector<std::pair<std::string, std::string>> environment = {};
+    };
+    const Case cases[] = {
+        {"settings", "user.cfg", "one two three", 0, "NLE0015: Parsing error reading in configuration file"},
+        {"folders", "machine.cfg", "\"Main Directory\" nowhere", 0, "NLE0002: The following directory doesn't exist"},
+        {"texts", "Catalogue/fixture.catalogue", "", 1, "CLE0015: Couldn't find Tag \"Agent Categories\""},
+        {"module", "engine-other.dll", "", 0, "\"engine-other.dll\" is a second network module"},
+        {"screen", "unused", "", 1, "Failed to initialise SDL", {{"SDL_VIDEODRIVER", "none"}}},
+    };
+    for (const Case& test : cases) {
+        const RunningGame game;
+        game.Write(test.file, test.text);
+        const ProgramEnd end = RunProgram("lantern", {}, game.GetDirectory(), test.environment);
+        EXPECT_EQ(end.exitCode, test.exitCode) << test.name;
+        EXPECT_THAT(end.output, HasSubstr(test.report)) << test.name;
+    }
+    const RunningGame game;
+    EXPECT_EQ(RunProgram("lantern", {"/p", "1234"}, game.GetDirectory()).output, "");
+    EXPECT_EQ(game.Read("zelk.lx"), "");
+}

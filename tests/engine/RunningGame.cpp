@@ -1,0 +1,114 @@
+#include "tests/engine/RunningGame.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "platform/Process.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* gameName = "Testgame";
+
+fs::path GetBuildDirectory() {
+    return fs::path(platform::GetProgramPath()).parent_path();
+}
+
+// True when the condition comes true in time.
+template <typename Condition>
+bool WaitFor(Condition condition) {
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > limit) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    return true;
+}
+
+}  // namespace
+
+RunningGame::RunningGame() {
+    signal(SIGPIPE, SIG_IGN);
+    fs::copy(GetBuildDirectory() / "tests/game", GetDirectory(), fs::copy_options::recursive);
+    // The test needs them too: it talks to the program.
+    for (const char* const variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) {
+        environmentBefore.emplace_back(variable, getenv(variable));
+        const std::string directory = folder / variable;
+        fs::create_directories(directory);
+        fs::permissions(directory, fs::perms::owner_all);
+        setenv(variable, directory.c_str(), 1);
+    }
+}
+
+RunningGame::~RunningGame() {
+    if (process != 0 && !HasEnded()) {
+        kill(process, SIGKILL);
+        waitpid(process, nullptr, 0);
+    }
+    for (const auto& [variable, value] : environmentBefore) setenv(variable.c_str(), value.c_str(), 1);
+}
+
+void RunningGame::Start(const std::vector<std::string>& arguments) {
+    const std::string program = GetBuildDirectory() / "lantern";
+    std::vector<char*> words = {const_cast<char*>(program.c_str())};
+    for (const std::string& argument : arguments) words.push_back(const_cast<char*>(argument.c_str()));
+    words.push_back(nullptr);
+    const std::string outputFile = folder / "output.txt";
+    const std::string directory = GetDirectory();
+    process = fork();
+    if (process == 0) {
+        const int output = open(outputFile.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
+        dup2(output, STDOUT_FILENO);
+        dup2(output, STDERR_FILENO);
+        if (chdir(directory.c_str()) == 0) execv(program.c_str(), words.data());
+        _exit(126);
+    }
+    const auto answers = [] {
+        return platform::SendRequest(gameName, "", 1000).outcome == platform::RequestReply::Answered;
+    };
+    ASSERT_TRUE(WaitFor([&] { return HasEnded() || answers(); })) << GetOutput();
+    ASSERT_NE(process, 0) << "ended with " << exitCode << "\n" << GetOutput();
+}
+
+std::string RunningGame::Run(const std::string& script) const {
+    const platform::RequestReply reply = platform::SendRequest(gameName, "execute\n" + script, 60'000);
+    EXPECT_EQ(reply.outcome, platform::RequestReply::Answered) << script << "\n" << GetOutput();
+    EXPECT_EQ(reply.resultCode, 0u) << reply.text;
+    return reply.text;
+}
+
+void RunningGame::SendSignal(int number) const {
+    kill(process, number);
+}
+
+int RunningGame::WaitForEnd() {
+    EXPECT_TRUE(WaitFor([this] { return HasEnded(); })) << GetOutput();
+    return exitCode;
+}
+
+bool RunningGame::HasEnded() {
+    int status;
+    if (process == 0 || waitpid(process, &status, WNOHANG) != process) return process == 0;
+    process = 0;
+    exitCode = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    return true;
+}
+
+double RunningGame::GetTimeUsed() const {
+    std::ifstream file("/proc/" + std::to_string(process) + "/stat");
+    std::string field;
+    double ticks = 0;
+    // The name of the program, the second field, has no blanks.
+    for (int number = 1; file >> field && number <= 15; ++number)
+        if (number >= 14) ticks += std::stod(field);
+    return ticks / double(sysconf(_SC_CLK_TCK));
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/ExchangeChannel.h"
+#include "tests/Support.h"
+
+// The real program, in a copy of the smallest game and with surroundings of its own, so that any number run side by
+// side.
+class RunningGame {
+  public:
+    RunningGame();
+    // Ends the program, however it goes.
+    ~RunningGame();
+    RunningGame(const RunningGame&) = delete;
+    RunningGame& operator=(const RunningGame&) = delete;
+
+    // Files of the game.
+    std::string GetDirectory() const { return folder / "game"; }
+    void Write(const std::string& name, const std::string& text) const { folder.Write("game/" + name, text); }
+    std::string Read(const std::string& name) const { return folder.Read("game/" + name); }
+
+    // Waits until tools can talk to the program. Fails the test when it ends before that.
+    void Start(const std::vector<std::string>& arguments = {});
+    // What the script writes. Fails the test when the script has an error.
+    std::string Run(const std::string& script) const;
+    void SendSignal(int number) const;
+    // The exit code; -1 when a signal has ended it. Fails the test when the program does not end.
+    int WaitForEnd();
+
+    // All that the program has written so far.
+    std::string GetOutput() const { return folder.Read("output.txt"); }
+    // Of the processor, in seconds.
+    double GetTimeUsed() const;
+
+  private:
+    bool HasEnded();
+
+    TestFolder folder;
+    std::vector<std::pair<std::string, std::string>> environmentBefore;
+    pid_t process = 0;  // 0: none
+    int exitCode = 0;   // of the last one
+};

@@ -1,0 +1,83 @@
+#include "tests/engine/VirtualScreen.h"
+
+#include <dlfcn.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <span>
+#include <stdexcept>
+
+namespace {
+
+// The few functions of Xlib that are needed: its headers are not there on every machine that builds the engine.
+template <typename Function>
+Function* Find(const char* name) {
+    static void* const library = dlopen("libX11.so.6", RTLD_NOW);
+    void* const function = library ? dlsym(library, name) : nullptr;
+    if (!function) throw std::runtime_error(std::string("libX11 has no ") + name);
+    return reinterpret_cast<Function*>(function);
+}
+
+}  // namespace
+
+VirtualScreen::VirtualScreen() {
+    int channel[2];
+    if (pipe(channel) != 0) throw std::runtime_error("no pipe for the X server");
+    server = fork();
+    if (server == 0) {
+        close(channel[0]);
+        const std::string number = std::to_string(channel[1]);
+        execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-screen", "0", "1280x1024x24", "-nolisten", "tcp",
+               nullptr);
+        _exit(127);
+    }
+    close(channel[1]);
+    // It writes its number once it is ready.
+    std::string name = ":";
+    char letter;
+    while (read(channel[0], &letter, 1) == 1 && letter != '\n') name += letter;
+    close(channel[0]);
+    setenv("DISPLAY", name.c_str(), 1);
+    setenv("SDL_VIDEODRIVER", "x11", 1);
+    display = Find<void*(const char*)>("XOpenDisplay")(name.c_str());
+    if (!display) throw std::runtime_error("Xvfb does not run");
+}
+
+VirtualScreen::~VirtualScreen() {
+    if (display) Find<int(void*)>("XCloseDisplay")(display);
+    kill(server, SIGTERM);
+    waitpid(server, nullptr, 0);
+    unsetenv("DISPLAY");
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+}
+
+std::vector<VirtualScreen::Window> VirtualScreen::GetWindows() const {
+    using Id = unsigned long;
+    const auto release = Find<int(void*)>("XFree");
+    const Id root = Find<Id(void*)>("XDefaultRootWindow")(display);
+    Id parent, top;
+    Id* children = nullptr;
+    unsigned count = 0;
+    Find<int(void*, Id, Id*, Id*, Id**, unsigned*)>("XQueryTree")(display, root, &top, &parent, &children, &count);
+    std::vector<Window> windows;
+    for (const Id child : std::span(children, count)) {
+        char* title = nullptr;
+        if (!Find<int(void*, Id, char**)>("XFetchName")(display, child, &title) || !title) continue;
+        int x, y;
+        unsigned width = 0, height = 0, border, depth;
+        Find<int(void*, Id, Id*, int*, int*, unsigned*, unsigned*, unsigned*, unsigned*)>("XGetGeometry")(
+            display, child, &top, &x, &y, &width, &height, &border, &depth);
+        windows.push_back({title, {int32_t(width), int32_t(height)}, child});
+        release(title);
+    }
+    if (children) release(children);
+    return windows;
+}
+
+void VirtualScreen::ResizeWindow(unsigned long id, Size size) const {
+    Find<int(void*, unsigned long, unsigned, unsigned)>("XResizeWindow")(display, id, unsigned(size.width),
+                                                                         unsigned(size.height));
+    Find<int(void*, int)>("XSync")(display, 0);
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <string>
+#include <vector>
+
+#include "common/Geometry.h"
+
+// An X server without a monitor, for programs that the test starts in the meantime.
+class VirtualScreen {
+  public:
+    VirtualScreen();
+    ~VirtualScreen();
+    VirtualScreen(const VirtualScreen&) = delete;
+    VirtualScreen& operator=(const VirtualScreen&) = delete;
+
+    struct Window {
+        std::string title;
+        Size size;
+        unsigned long id;
+    };
+    // Those that have a title.
+    std::vector<Window> GetWindows() const;
+    void ResizeWindow(unsigned long id, Size size) const;
+
+  private:
+    pid_t server;
+    void* display = nullptr;
+};

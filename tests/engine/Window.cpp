@@ -1,0 +1,28 @@
+#include <gmock/gmock.h>
+#include <signal.h>
+
+#include <thread>
+
+#include "tests/engine/RunningGame.h"
+#include "tests/engine/VirtualScreen.h"
+
+TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
+    const VirtualScreen screen;
+    RunningGame game;
+    game.Start();
+    auto windows = screen.GetWindows();
+    ASSERT_EQ(windows.size(), 1u);
+    EXPECT_EQ(windows[0].title, "Testgame - Quillarks Engine 2.296 (LX 7.16)");
+    EXPECT_EQ(windows[0].size, (Size{800, 600}));
+
+    screen.ResizeWindow(windows[0].id, {900, 500});
+    std::this_thread::sleep_for(std::chrono::milliseconds(400));
+    game.SendSignal(SIGTERM);
+    EXPECT_EQ(game.WaitForEnd(), 0);
+    EXPECT_THAT(game.Read("user.cfg"), testing::HasSubstr("FullScreen 0"));
+
+    game.Start();
+    windows = screen.GetWindows();
+    ASSERT_EQ(windows.size(), 1u);
+    EXPECT_EQ(windows[0].size, (Size{900, 500}));
+}

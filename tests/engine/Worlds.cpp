@@ -1,0 +1,77 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "tests/engine/RunningGame.h"
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+class Worlds : public testing::Test {
+  protected:
+    Worlds() {
+        game.Write("Bootstrap/000 Switcher/start.zlk", "load \"Pond\"\n");
+        game.Write("Bootstrap/010 pond/pond.zlk", "setv game \"frogs\" 1\n");
+    }
+
+    // Waits for the start world to have switched.
+    void StartInPond() {
+        game.Start();
+        while (!HasFailure() && game.Run("outs wnam") != "Pond") continue;
+    }
+    void Quit(const std::string& before) {
+        game.Run("inst " + before + " quit");
+        EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
+    }
+
+    RunningGame game;
+    const std::string archive = "My Worlds/Pond/VozudOvaRidAzevUzUdeDozev";
+};
+
+}  // namespace
+
+TEST_F(Worlds, GoOnWhereTheyWereSaved) {
+    StartInPond();
+    EXPECT_EQ(game.Run("outv game \"frogs\""), "1");
+    Quit("setv game \"frogs\" 5 save");
+    StartInPond();
+    EXPECT_EQ(game.Run("outv game \"frogs\""), "5");
+    Quit("setv game \"frogs\" 6");
+    StartInPond();
+    EXPECT_EQ(game.Run("outv game \"frogs\""), "5");
+}
+
+TEST_F(Worlds, ComeBackFromTheirBackup) {
+    StartInPond();
+    Quit("setv game \"frogs\" 5 save");
+    StartInPond();
+    Quit("setv game \"frogs\" 6 save");
+    game.Write(archive, "damaged");
+    StartInPond();
+    EXPECT_EQ(game.Run("outv game \"frogs\""), "5");
+    const std::string log = game.Read("quillarks_engine_logfile.txt");
+    EXPECT_THAT(log, HasSubstr("World load failed for 'Pond', trying backup..."));
+    EXPECT_THAT(log, Not(HasSubstr("FATAL")));
+    Quit("");
+
+    // With nothing to go on with, the program ends and leaves the files alone.
+    game.Write(archive, "damaged");
+    game.Write(archive + ".bak", "too");
+    game.Start();
+    EXPECT_EQ(game.WaitForEnd(), 0);
+    EXPECT_THAT(game.GetOutput(), HasSubstr("Failed to load world 'Pond' - both main and backup loads failed."));
+    EXPECT_EQ(game.Read(archive) + game.Read(archive + ".bak"), "damagedtoo");
+}
+
+// Quitting after a save that has failed would lose what the player has done.
+TEST_F(Worlds, AreNotLeftWhenTheyCannotBeSaved) {
+    StartInPond();
+    std::filesystem::create_directories(game.GetDirectory() + "/" + archive + "/in the way");
+    game.Run("inst setv game \"frogs\" 5 save quit load \"Hill\"");
+    const std::string tick = game.Run("outv wtik");
+    while (!HasFailure() && game.Run("outv wtik") == tick) continue;
+    EXPECT_EQ(game.Run("outs wnam outv game \"frogs\""), "Pond5");
+    EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), HasSubstr("World save failed for 'Pond'"));
+}

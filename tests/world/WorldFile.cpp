@@ -1,0 +1,285 @@
+#include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <random>
+#include <sstream>
+
+#include "app/App.h"
+#include "common/ConfigFile.h"
+#include "creature/histories/CreatureHistories.h"
+#include "display/images/TintManager.h"
+#include "persistence/QuillarksArchive.h"
+#include "platform/Files.h"
+#include "platform/Process.h"
+#include "tests/world/WorldTest.h"
+#include "world/map/Map.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class WorldFile : public WorldTest {
+  protected:
+    static std::string ReadFile(const std::string& path) { return platform::ReadWholeFile(path).value_or(""); }
+    std::string ReadArchive(const std::string& extension = "") const { return ReadFile(archive + extension); }
+    // Of all files of the world.
+    std::map<std::string, std::string> ReadAll() const {
+        std::map<std::string, std::string> files;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator("My Worlds/Meadow"))
+            if (entry.is_regular_file()) files[entry.path()] = ReadFile(entry.path());
+        return files;
+    }
+    static AgentHandle Find(const Classifier& kind) {
+        std::vector<AgentHandle> found;
+        GetAgentManager().FindByClassifier(kind, found);
+        return found.empty() ? AgentHandle() : found[0];
+    }
+};
+
+}  // namespace
+
+TEST_F(WorldFile, HoldsTheWholeWorld) {
+    for (const int32_t compatibleSaves : {0, 1}) {
+        const UserSetting setting("CompatibleSaves", std::to_string(compatibleSaves));
+        MakeWorld();
+        theWorld->name = "Meadow";
+        theWorld->worldTick = 100;
+        theWorld->paused = true;
+        theWorld->lengthOfDayInMinutes = 7;
+        theWorld->gameVariables.Get("berries").SetFloat(1.5f);
+        theWorld->GetTint(3).BuildTintTable(1, 2, 3, 4, 5);
+        theWorld->GetHistories().GetHistory("moniker").events.resize(2);
+        Agent& first = AddAgent({2, 1, 1});
+        Agent& second = AddAgent({2, 1, 2});
+        first.variables[0].SetAgent(second.GetSelfHandle());
+        second.variables[0].SetAgent(first.GetSelfHandle());
+        for (int i = 0; i < 3; ++i) AddAgent({2, 2, 2}).variables[0].SetInteger(i);
+        theWorld->SetSelectedCreature(first.GetSelfHandle());
+        for (const int32_t number : {1000, 1001, 1002})
+            theWorld->WriteMessage(first.GetSelfHandle(), second.GetSelfHandle(), number, ZELKVar(number), {}, 5);
+        theWorld->shaderEffects.push_back({second.GetSelfHandle(), "mist", {}, 0, 0});
+        GetAgentManager().categoryLinks[6] = 2;
+        const uint32_t secondId = second.uniqueId;
+        const std::string worldId = theWorld->uniqueId;
+        ASSERT_TRUE(theWorld->Save());
+        GetAgentManager().categoryLinks.fill(9);
+
+        ASSERT_TRUE(Load()) << loadError;
+        EXPECT_EQ(theWorld->archiveVersion, compatibleSaves ? 39 : 66);
+        EXPECT_EQ(theWorld->uniqueId, worldId);
+        EXPECT_EQ(theWorld->worldTick, 100);
+        EXPECT_TRUE(theWorld->paused);
+        EXPECT_EQ(theWorld->lengthOfDayInMinutes, 7);
+        EXPECT_EQ(theWorld->gameVariables.Get("berries").GetFloat(), 1.5f);
+        EXPECT_EQ(theWorld->GetTint(3).GetParameters().rawBlue, 3);
+        EXPECT_EQ(theWorld->GetHistories().GetHistory("moniker").events.size(), 2);
+        EXPECT_EQ(theWorld->GetMap().GetRoomIds().size(), 4);
+        EXPECT_EQ(theWorld->shaderEffects.size(), compatibleSaves ? 0 : 1);
+        EXPECT_EQ(GetAgentManager().categoryLinks[6], 2);
+        EXPECT_EQ(GetAgentManager().categoryLinks[200], -1);
+
+        const AgentHandle newFirst = Find({2, 1, 1});
+        const AgentHandle newSecond = Find({2, 1, 2});
+        ASSERT_TRUE(newFirst.IsValid() && newSecond.IsValid());
+        EXPECT_TRUE(theWorld->GetSelectedCreature() == newFirst);
+        EXPECT_TRUE(newFirst.AsAgent().variables[0].GetAgent() == newSecond);
+        EXPECT_TRUE(newSecond.AsAgent().variables[0].GetAgent() == newFirst);
+        EXPECT_EQ(newSecond.AsAgent().uniqueId, secondId);
+        EXPECT_GT(AddAgent({9, 9, 9}).uniqueId, secondId + 3);
+        // Agents of one kind keep their order.
+        std::vector<AgentHandle> alike;
+        GetAgentManager().FindByClassifier({2, 2, 2}, alike);
+        ASSERT_EQ(alike.size(), 3);
+        for (int i = 0; i < 3; ++i) EXPECT_EQ(alike[size_t(i)].AsAgent().variables[0].GetInteger(), i);
+    }
+}
+
+TEST_F(WorldFile, KeepsWhatWasLoadedAsTheBackup) {
+    ASSERT_TRUE(theWorld->Save());
+    const std::string loaded = ReadArchive();
+    EXPECT_EQ(loaded.substr(0, 9), "Quillarks");
+    EXPECT_FALSE(Exists(archive + ".bak"));
+    ASSERT_TRUE(Load());
+    theWorld->worldTick = 1;
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_EQ(ReadArchive(".bak"), loaded);
+    const std::string firstSave = ReadArchive();
+    theWorld->worldTick = 2;
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_EQ(ReadArchive(".bak"), loaded);
+    EXPECT_NE(ReadArchive(), firstSave);
+    EXPECT_FALSE(Exists(archive + ".tmp"));
+
+    // A world that had to be loaded from its backup does not replace it.
+    game.Write(archive, "damaged");
+    EXPECT_FALSE(Load());
+    ASSERT_TRUE(Load("Meadow", true)) << loadError;
+    EXPECT_EQ(theWorld->worldTick, 0);
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_EQ(ReadArchive(".bak"), loaded);
+}
+
+TEST_F(WorldFile, MayHaveItsOldName) {
+    ASSERT_TRUE(theWorld->Save());
+    const std::string stored = ReadArchive();
+    const std::string oldName = "My Worlds/Meadow/RirAvuduZidEvedaradavAvOv";
+    std::filesystem::rename(archive, oldName);
+    ASSERT_TRUE(Load()) << loadError;
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_EQ(ReadArchive(".bak"), stored);
+    EXPECT_FALSE(Exists(oldName));
+    EXPECT_TRUE(Exists(archive));
+}
+
+TEST_F(WorldFile, IsMadeAnewOnlyWhenNothingIsThere) {
+    EXPECT_TRUE(Load("Pond"));
+    EXPECT_FALSE(Load("Pond", true));
+    EXPECT_EQ(loadError, "Could not open world archive '" + FilePath("Pond", WorldsDirectory).GetFullPath() +
+                             "/VozudOvaRidAzevUzUdeDozev.bak'");
+    for (const char* name : {"", "..", "../Meadow", "a/b"}) EXPECT_FALSE(Load(name)) << name;
+    EXPECT_FALSE(Exists("Meadow"));
+}
+
+TEST_F(WorldFile, StaysAsItWasWhenASaveFails) {
+    ASSERT_TRUE(theWorld->Save());
+    ASSERT_TRUE(Load());
+    AddAgent({2, 1, 1});
+    const auto before = ReadAll();
+    const auto expectFailure = [&](const char* reason) {
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(theWorld->Save());
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(reason));
+    };
+    std::filesystem::create_directory(archive + ".tmp");
+    expectFailure("Could not create temporary world archive '");
+    std::filesystem::remove(archive + ".tmp");
+    std::filesystem::create_directories(archive + ".bak/full");
+    expectFailure("Could not update world backup '");
+    std::filesystem::remove_all(archive + ".bak");
+    EXPECT_EQ(ReadAll(), before);
+
+    std::filesystem::rename(archive, "elsewhere");
+    expectFailure("': system error 2\n");
+    std::filesystem::rename("elsewhere", archive);
+    EXPECT_EQ(ReadAll(), before);
+
+    theWorld->name.clear();
+    expectFailure("has no name yet");
+    EXPECT_EQ(ReadAll(), before);
+}
+
+TEST_F(WorldFile, IsNotSavedInAFormThatCannotHoldIt) {
+    const UserSetting setting("CompatibleSaves", "1");
+    EXPECT_TRUE(theWorld->Save());
+    Map& map = theWorld->GetMap();
+    int32_t id = 0;
+    int32_t roomId = 0;
+    ASSERT_TRUE(map.AddMetaRoom(1000, 0, 1000, 100, "", id));
+    for (const int32_t left : {1000, 1500}) ASSERT_TRUE(map.AddRoom(id, left, left + 500, 0, 0, 100, 100, roomId));
+    ASSERT_TRUE(map.SetMetaRoomWrap(id, true));
+    EXPECT_FALSE(theWorld->Save());
+}
+
+// What the limit does to a file, a full disk does too.
+TEST_F(WorldFile, SurvivesAFullDisk) {
+    ASSERT_TRUE(theWorld->Save());
+    ASSERT_TRUE(Load());
+    const auto before = ReadAll();
+    for (int i = 0; i < 100; ++i) AddAgent({2, 1, 1}).variables[0].SetString(std::string(1000, char('a' + i % 26)));
+    const pid_t child = fork();
+    if (child == 0) {
+        platform::InstallQuitSignals();
+        for (const rlim_t limit : {0, 100, 3000, 5000}) {
+            const rlimit size = {limit, RLIM_INFINITY};
+            setrlimit(RLIMIT_FSIZE, &size);
+            if (theWorld->Save()) _exit(1);
+        }
+        _exit(0);
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(ReadAll(), before);
+}
+
+// Killed at any moment, the world is the old one or the new one. All of its agents tell which.
+TEST_F(WorldFile, SurvivesItsProgram) {
+    constexpr int32_t agentCount = 20;
+    for (int32_t i = 0; i < agentCount; ++i) AddAgent({2, 1, 1});
+    ASSERT_TRUE(theWorld->Save());
+    std::mt19937 random(1);
+    uint32_t lastTick = 0;
+    for (int32_t round = 0; round < 20; ++round) {
+        ASSERT_TRUE(Load()) << loadError;
+        std::vector<AgentHandle> agents;
+        GetAgentManager().FindByClassifier({2, 1, 1}, agents);
+        ASSERT_EQ(agents.size(), agentCount);
+        for (const AgentHandle& agent : agents)
+            ASSERT_EQ(agent.AsAgent().variables[0].GetInteger(), int32_t(theWorld->worldTick));
+        ASSERT_GE(theWorld->worldTick, lastTick);
+        lastTick = theWorld->worldTick;
+
+        const pid_t child = fork();
+        if (child == 0) {
+            for (;;) {
+                ++theWorld->worldTick;
+                for (const AgentHandle& agent : agents)
+                    agent.AsAgent().variables[0].SetInteger(int32_t(theWorld->worldTick));
+                if (!theWorld->Save()) _exit(1);
+            }
+        }
+        usleep(random() % 60'000);
+        kill(child, SIGKILL);
+        int status = 0;
+        waitpid(child, &status, 0);
+        ASSERT_TRUE(WIFSIGNALED(status));
+    }
+    EXPECT_GT(lastTick, 0);
+}
+
+TEST_F(WorldFile, IsRefusedWhenItIsDamaged) {
+    Agent& agent = AddAgent({2, 1, 1});
+    agent.variables[0].SetAgent(AddAgent({2, 1, 2}).GetSelfHandle());
+    ASSERT_TRUE(theWorld->Save());
+    const std::string sound = ReadArchive();
+    const auto expectRefusal = [&](const std::string& bytes, const std::string& what) {
+        game.Write(archive, bytes);
+        loadError.clear();
+        ASSERT_FALSE(Load()) << what;
+        ASSERT_FALSE(loadError.empty()) << what;
+        ASSERT_EQ(ReadArchive(), bytes);
+        ASSERT_EQ(GetAgentManager().CountByClassifier({}), 0);
+    };
+    const size_t step = sound.size() / 40;
+    for (size_t place = 0; place < sound.size(); place += step) {
+        std::string changed = sound;
+        changed[place] ^= 0x10;
+        expectRefusal(changed, "changed at " + std::to_string(place));
+        expectRefusal(sound.substr(0, place), "cut off at " + std::to_string(place));
+    }
+    expectRefusal(sound.substr(0, sound.size() - 1), "without its last byte");
+    game.Write(archive, sound);
+    EXPECT_TRUE(Load()) << loadError;
+}
+
+// Each one is stored inside the one that refers to it.
+TEST_F(WorldFile, HoldsLongChainsOfAgents) {
+    constexpr int32_t length = 20'000;
+    AgentHandle last = AddAgent({2, 1, 1}).GetSelfHandle();
+    for (int32_t i = 1; i < length; ++i) {
+        const AgentHandle next = AddAgent({2, 1, 1}).GetSelfHandle();
+        last.AsAgent().variables[0].SetAgent(next);
+        last = next;
+    }
+    ASSERT_TRUE(theWorld->Save());
+    last.Clear();
+    ASSERT_TRUE(Load()) << loadError;
+    AgentHandle agent = Find({2, 1, 1});
+    int32_t count = 0;
+    for (; agent.IsValid(); agent = agent.AsAgent().variables[0].GetAgent()) ++count;
+    EXPECT_EQ(count, length);
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <filesystem>
+
+class MadeFolder;
+
+// One function for each kind of source. Each takes the folder of its sources; one that is not there holds nothing.
+// They throw SourceError.
+
+// machine.cfg and user.cfg, as they stand.
+void MakeSettings(const std::filesystem::path& game, MadeFolder& made);
+// The engine's own messages may come from a file elsewhere.
+void MakeCatalogues(const std::filesystem::path& catalogue, const std::filesystem::path& messages, MadeFolder& made);
+// Every script is compiled once, so that a mistake is found here and not in the game.
+void MakeScripts(const std::filesystem::path& scripts, MadeFolder& made);
