@@ -43,11 +43,15 @@ std::unique_ptr<Bitmap> MakeImage(const Rows& rows) {
 
 RendererTest::RendererTest() {
     EXPECT_TRUE(SDL_InitSubSystem(SDL_INIT_VIDEO)) << SDL_GetError();
+    Restart();
+}
+
+void RendererTest::Restart(const std::string& transitionGallery) {
     auto made = std::make_unique<SDLDisplayEngine>();
     engine = made.get();
     SetDisplayEngine(std::move(made));
     testing::internal::CaptureStdout();
-    EXPECT_TRUE(engine->Start("", false));
+    EXPECT_TRUE(engine->Start(transitionGallery, false));
     testing::internal::GetCapturedStdout();
 }
 
@@ -67,6 +71,7 @@ std::vector<uint32_t> RendererTest::Draw(Size size, const std::function<void()>&
 
 void RendererTest::ResizeWindow(Size size) {
     SDL_SetWindowSize(engine->GetWindow(), size.width, size.height);
+    SDL_SyncWindow(engine->GetWindow());
     engine->ResizeWindow(size.width, size.height);
 }
 

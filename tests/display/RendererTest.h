@@ -50,6 +50,8 @@ class RendererTest : public testing::Test {
     std::vector<uint32_t> Draw(Size size, const std::function<void()>& draw);
     Rows DrawLetters(Size size, const std::function<void()>& draw) { return ToLetters(Draw(size, draw), size); }
 
+    // A new engine, with the settings as they are now.
+    void Restart(const std::string& transitionGallery = "");
     void ResizeWindow(Size size);
     std::vector<uint32_t> ReadWindow(Size& size);
     Rows ReadWindowLetters();

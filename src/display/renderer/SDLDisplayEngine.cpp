@@ -30,7 +30,6 @@ bool SDLDisplayEngine::IsSoftwareDevice() const {
 }
 
 bool SDLDisplayEngine::OpenRenderer() {
-    if (!settings.gpuRendering) std::cout << "GPU rendering disabled; forcing software renderer" << std::endl;
     renderer = SDL_CreateRenderer(GetWindow(), settings.gpuRendering ? nullptr : SDL_SOFTWARE_RENDERER);
     if (!renderer) return false;
     textures.SetRenderer(renderer);
@@ -44,6 +43,7 @@ bool SDLDisplayEngine::OpenRenderer() {
 }
 
 bool SDLDisplayEngine::CreateDevice() {
+    if (!settings.gpuRendering) std::cout << "GPU rendering disabled; forcing software renderer" << std::endl;
     if (OpenRenderer()) return true;
     std::cerr << "SDL_CreateRenderer failed: " << SDL_GetError() << std::endl;
     return false;
@@ -77,6 +77,8 @@ void SDLDisplayEngine::HandleRenderReset(bool deviceReset) {
 
 void SDLDisplayEngine::LayoutChanged() {
     if (!renderer) return;
+    // SDL would go on with the area of the window that it has noted for the drawings to come.
+    SDL_FlushRenderer(renderer);
     const Size size = layout.GetLogicalSize();
     const bool isSet = SDL_SetRenderLogicalPresentation(
         renderer, size.width, size.height,
