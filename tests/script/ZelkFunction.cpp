@@ -1,3 +1,5 @@
+#include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "tests/script/ScriptTest.h"
 #include "world/World.h"
@@ -78,6 +80,15 @@ TEST_F(ZelkFunction, WritesNothingThatMayBeGone) {
         {"setm va00 {1} sets va01 zelk 0 0 0 0 \"nonsense\" 0 1 elem va00 0 outm va00",
          "{\"A command was expected (at \"nonsense\")\"}"},
     });
+}
+
+TEST_F(ZelkFunction, MayKillTheAgentWhoseVariableIsWritten) {
+    const AgentHandle agent(new Agent);
+    GetAgentManager().RegisterAgent(agent);
+    event = [&](ZELKMachine& machine) { machine.targ = agent; };
+    EXPECT_EQ(RunThrough("testevent 0 setv ov00 stoi zelk 1 0 0 0 \"kill targ targ ownr outv 5\" 0 0 va00 outm targ"),
+              "NULL");
+    EXPECT_FALSE(agent.IsValid());
 }
 
 TEST_F(ZelkFunction, MayEndTheScriptThatCallsIt) {
