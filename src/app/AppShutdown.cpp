@@ -33,6 +33,8 @@ void App::ShutDown() {
     });
     DestroyAllGalleries();
     DeleteCreatureGalleryFiles();
+    DestroyAllGalleries();
+    DeleteCreatureGalleryFiles();
     for (ModuleInterface* const module : theModules) module->Shutdown();
     FlightRecorder::Log(FlightRecorder::Shutdown, "TheApp has shutdown...\n");
 }

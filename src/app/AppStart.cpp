@@ -4,6 +4,7 @@
 #include <random>
 
 #include "app/App.h"
+#include "app/ScreenSaverWatchdog.h"
 #include "app/SystemDescription.h"
 #include "common/ConfigFile.h"
 #include "common/ErrorReport.h"
@@ -38,6 +39,9 @@ void ReadKeyBinding(const std::string& name, KeyBinding& binding) {
 bool App::Init() {
     Log("In App init");
     if (!ClaimSingleInstance()) return false;
+    // What an engine that has crashed has left behind.
+    SetCreatureGalleryDirectory(DirectoryManager::GetMainDirectory(CreatureDatabaseDirectory));
+    DeleteCreatureGalleryFiles();
     // An earlier run that ended early has left some.
     SetCreatureGalleryDirectory(DirectoryManager::GetMainDirectory(CreatureDatabaseDirectory));
     DeleteCreatureGalleryFiles();
@@ -51,6 +55,7 @@ bool App::Init() {
     SeedRandom(std::random_device{}());
     Log("Setting up view");
     if (!SetUpView()) return false;
+    if (myIsScreenSaver) StartScreenSaverWatchdog();
     CreateProgressBar();
 
     Log("Loading Startup world");

@@ -9,6 +9,7 @@
 #include "agents/manager/AgentProfiler.h"
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
+#include "app/ScreenSaverWatchdog.h"
 #include "common/FlightRecorder.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/RemoteCamera.h"
@@ -32,7 +33,7 @@ void App::RunTick() {
     if (!ServeLoadRequest()) return;
 
     RouteKeyEvents();
-    ++myTickCount;
+    if (++myTickCount == 10 && myIsScreenSaver) StopScreenSaverWatchdog();
     UpdateModules();
     GetAgentManager().DeliverQueuedBroadcasts();
     UpdateAgents();

@@ -48,7 +48,7 @@ TEST_F(EventBroadcast, LeavesOutAgentsThatArePausedOrGone) {
 }
 
 TEST_F(EventBroadcast, ComesWithTheNextTickWhenQueued) {
-    InstallScript({2, 0, 0, event}, "addv ov01 _p1_ setv ov02 _p2_");
+    InstallScript({2, 0, 0, event}, "inst addv ov01 _p1_ setv ov02 _p2_");
     Agent& agent = AddAgent({2, 1, 1});
     manager.QueueBroadcast(event, ZELKVar(), ZELKVar(5), ZELKVar(7));
     EXPECT_EQ(GetRuns(agent), 0);

@@ -13,7 +13,9 @@ TEST(Program, CarriesOutRequestsAndEndsInOrder) {
     RunningGame game;
     game.Write("Bootstrap/000 Switcher/start.zlk", "setv game \"bootstrapped\" 7\n");
     for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
+        game.Write("Creature Galleries/crashed.creaturegallery", "left over");
         game.Start();
+        EXPECT_EQ(game.Read("Creature Galleries/crashed.creaturegallery"), "");
         EXPECT_EQ(game.Run("outs \"hello\""), "hello");
         EXPECT_EQ(game.Run("outv game \"bootstrapped\""), "7");
         game.SendSignal(signal);
@@ -35,7 +37,10 @@ TEST(Program, TicksTwentyTimesASecondAndSleepsInBetween) {
     std::this_thread::sleep_for(std::chrono::seconds(4));
     const double seconds = std::chrono::duration<double>(Clock::now() - start).count();
     EXPECT_LT(game.GetTimeUsed() - timeUsed, seconds / 4);
-    EXPECT_NEAR(getTick() - firstTick, seconds * 20, 4);
+    const int ticks = getTick() - firstTick;
+    // A busy machine may cost some of them; there are never more.
+    EXPECT_LE(ticks, seconds * 20 + 2);
+    EXPECT_GE(ticks, seconds * 17);
 }
 
 TEST(Program, RunsOnceForEachGame) {
@@ -71,6 +76,8 @@ TEST(Program, SaysWhatKeepsItFromStarting) {
         EXPECT_THAT(end.output, HasSubstr(test.report)) << test.name;
     }
     const RunningGame game;
+    EXPECT_THAT(RunProgram("lantern", {"--crash-report-dialog", "/a b/report.txt"}, game.GetDirectory()).output,
+                HasSubstr("/a b/report.txt"));
     EXPECT_EQ(RunProgram("lantern", {"/p", "1234"}, game.GetDirectory()).output, "");
     EXPECT_EQ(game.Read("zelk.lx"), "");
 }

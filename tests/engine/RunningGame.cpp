@@ -39,6 +39,9 @@ bool WaitFor(Condition condition) {
 RunningGame::RunningGame() {
     signal(SIGPIPE, SIG_IGN);
     fs::copy(GetBuildDirectory() / "tests/game", GetDirectory(), fs::copy_options::recursive);
+    // What SDL's own libraries leave to the system is no fault of the program.
+    const std::string knownLeaks = folder.Write("known-leaks.txt", "leak:libdbus\n");
+    setenv("LSAN_OPTIONS", ("print_suppressions=0:suppressions=" + knownLeaks).c_str(), 1);
     // The test needs them too: it talks to the program.
     for (const char* const variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) {
         environmentBefore.emplace_back(variable, getenv(variable));

@@ -81,3 +81,11 @@ void VirtualScreen::ResizeWindow(unsigned long id, Size size) const {
                                                                          unsigned(size.height));
     Find<int(void*, int)>("XSync")(display, 0);
 }
+
+void VirtualScreen::MoveMouse(Point position) const {
+    using Id = unsigned long;
+    const Id root = Find<Id(void*)>("XDefaultRootWindow")(display);
+    Find<int(void*, Id, Id, int, int, unsigned, unsigned, int, int)>("XWarpPointer")(display, 0, root, 0, 0, 0, 0,
+                                                                                     position.x, position.y);
+    Find<int(void*, int)>("XSync")(display, 0);
+}

@@ -23,6 +23,7 @@ class VirtualScreen {
     // Those that have a title.
     std::vector<Window> GetWindows() const;
     void ResizeWindow(unsigned long id, Size size) const;
+    void MoveMouse(Point position) const;
 
   private:
     pid_t server;

@@ -26,3 +26,17 @@ TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
     ASSERT_EQ(windows.size(), 1u);
     EXPECT_EQ(windows[0].size, (Size{900, 500}));
 }
+
+TEST(Window, GoesAtTheFirstMoveOfTheMouseAsAScreenSaver) {
+    const VirtualScreen screen;
+    screen.MoveMouse({100, 100});
+    RunningGame game;
+    // It is still about to start: no tick has come yet.
+    game.Write("Bootstrap/000 Switcher/start.zlk", "buzz 3600000");
+    game.Start({"/s"});
+    EXPECT_EQ(game.Run("outv zure \"engine_screensaver\""), "1");
+    screen.MoveMouse({100, 100});
+    EXPECT_EQ(game.Run("outs \"at rest\""), "at rest");
+    screen.MoveMouse({101, 100});
+    EXPECT_EQ(game.WaitForEnd(), 255);
+}

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <map>
 #include <sstream>
 
 #include "persistence/QuillarksArchive.h"
@@ -11,7 +12,6 @@
 #include "tests/Support.h"
 
 using testing::ElementsAre;
-using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -30,6 +30,13 @@ class Scripts : public testing::Test {
     MacroScript* Install(const Classifier& classifier, const char* source = "stop") {
         std::unique_ptr<MacroScript> script = Compile(classifier, source);
         return scripts.InstallScript(script) ? scripts.FindExactScript(classifier) : nullptr;
+    }
+
+    static std::map<Classifier, std::string> GetSources(const Scriptorium& scripts) {
+        std::map<Classifier, std::string> sources;
+        for (const Classifier& kind : scripts.GetClassifiers())
+            sources[kind] = scripts.FindExactScript(kind)->GetDebugInfo()->source;
+        return sources;
     }
 
     Scriptorium scripts;
@@ -96,21 +103,34 @@ TEST_F(Scripts, AreStoredWithTheWorld) {
     QuillarksArchive archive(stream);
     std::unique_ptr<Scriptorium> copy;
     archive.ReadObject(copy);
-    EXPECT_THAT(copy->GetClassifiers(), UnorderedElementsAre(Classifier(1, 2, 3, 4), Classifier(1, 2, 3, 5)));
+    EXPECT_EQ(GetSources(*copy), GetSources(scripts));
     EXPECT_THAT(copy->GetEventClassifiers(4), ElementsAre(Classifier(1, 2, 3)));
     const MacroScript& script = *copy->FindScript({1, 2, 3, 4});
     EXPECT_EQ(script.GetCode(), scripts.FindScript({1, 2, 3, 4})->GetCode());
-    EXPECT_EQ(script.GetDebugInfo()->source, "outs \"a\"");
     // Those who run it say so themselves.
     EXPECT_FALSE(script.IsInUse());
+
+    // Damage is noticed, wherever it is, or changes nothing.
+    const std::string stored = stream.str();
+    for (size_t place = 0; place < stored.size(); ++place) {
+        std::string damaged = stored;
+        damaged[place] ^= 4;
+        std::istringstream input(damaged);
+        try {
+            QuillarksArchive(input).ReadObject(copy);
+        } catch (const QuillarksArchive::Exception&) {
+            continue;
+        }
+        EXPECT_EQ(GetSources(*copy), GetSources(scripts)) << place;
+    }
 }
 
 // A stored script is a frame of its own around these values.
 TEST_F(Scripts, AreCompiledAnewWhenTheyAreRead) {
-    const auto read = [](int32_t length, const std::unique_ptr<DebugInfo>& source, int32_t version = 66) {
+    const auto read = [](int32_t length, const std::unique_ptr<DebugInfo>& source) {
         std::stringstream stream;
         {
-            QuillarksArchive archive(stream, version);
+            QuillarksArchive archive(stream, 66);
             archive.Write(int32_t(77));
             archive.Write(Classifier(1, 2, 3, 4));
             archive.Write(int32_t(5));
@@ -121,7 +141,7 @@ TEST_F(Scripts, AreCompiledAnewWhenTheyAreRead) {
         }
         QuillarksArchive archive(stream);
         auto script = std::make_unique<MacroScript>();
-        if (!script->Read(archive)) script.reset();
+        EXPECT_TRUE(script->Read(archive));
         return script;
     };
     const auto message = [&](int32_t length, const std::unique_ptr<DebugInfo>& source) -> std::string {

@@ -34,33 +34,44 @@ class LineReader {
     bool atEnd = false;
 };
 
+// The lines of one script, joined.
 class ScriptText {
   public:
     void AddLine(std::string_view line) {
+        const bool canStringGoOn = text.size() - readUpTo <= LongestOpenString;
         text += line;
         text += ' ';
-        CutComment();
+        if (canStringGoOn) CutComment();
     }
     std::string Take() { return std::move(text); }
 
   private:
-    // One that begins in the middle of a line would take the following lines with it. A string may go on in the next
-    // line: it is looked at again then.
+    static constexpr size_t LongestOpenString = 1 + 2 * TokenReader::LongestToken;
+
+    // A comment in the middle of a line would take the following lines with it.
     void CutComment() {
-        TokenReader reader(std::string_view(text).substr(tokensEnd));
-        const size_t offset = tokensEnd;
-        for (auto token = reader.Next(); token != TokenReader::Token::Bad; token = reader.Next()) {
-            if (token == TokenReader::Token::End) {
-                const size_t comment = text.find('*', tokensEnd);
-                if (comment != std::string::npos) text.replace(comment, std::string::npos, " ");
+        TokenReader reader(std::string_view(text).substr(readUpTo));
+        size_t tokensEnd = readUpTo;
+        while (true) {
+            const TokenReader::Token token = reader.Next();
+            if (token == TokenReader::Token::Bad) {
+                // Perhaps the beginning of a string. Otherwise the compiler stops here.
+                readUpTo += reader.GetStart();
                 return;
             }
-            tokensEnd = offset + reader.GetEnd();
+            if (token == TokenReader::Token::End) break;
+            tokensEnd = readUpTo + reader.GetEnd();
         }
+        const size_t comment = text.find('*', tokensEnd);
+        if (comment != std::string::npos) {
+            text.resize(comment);
+            text += ' ';
+        }
+        readUpTo = text.size();
     }
 
     std::string text;
-    size_t tokensEnd = 0;
+    size_t readUpTo = 0;
 };
 
 Classifier ReadClassifier(const std::string& line) {

@@ -1,0 +1,38 @@
+#include "app/ScreenSaverWatchdog.h"
+
+#include <SDL3/SDL.h>
+
+#include "common/Geometry.h"
+#include "platform/Process.h"
+
+namespace {
+
+Point restingPlace;
+
+Point GetMousePosition() {
+    float x, y;
+    SDL_GetGlobalMouseState(&x, &y);
+    return {int32_t(x), int32_t(y)};
+}
+
+bool SDLCALL Watch(void*, SDL_Event* event) {
+    if (event->type != SDL_EVENT_MOUSE_MOTION) return true;
+    const Point position = GetMousePosition();
+    // The program itself may put the mouse into the middle of a small screen.
+    if (position == Point{400, 300})
+        restingPlace = position;
+    else if (position != restingPlace)
+        platform::EndProcessNow(-1);
+    return true;
+}
+
+}  // namespace
+
+void StartScreenSaverWatchdog() {
+    restingPlace = GetMousePosition();
+    SDL_AddEventWatch(Watch, nullptr);
+}
+
+void StopScreenSaverWatchdog() {
+    SDL_RemoveEventWatch(Watch, nullptr);
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+// A screen saver goes as soon as the mouse moves, even while it is still starting. Once the world runs, its scripts see
+// to that.
+void StartScreenSaverWatchdog();
+void StopScreenSaverWatchdog();

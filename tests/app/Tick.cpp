@@ -1,0 +1,154 @@
+#include <gmock/gmock.h>
+
+#include "agents/manager/AgentProfiler.h"
+#include "app/App.h"
+#include "network/ModuleInterface.h"
+#include "tests/world/WorldTest.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+std::vector<std::string> events;
+
+class WatchedAgent : public Agent {
+  public:
+    explicit WatchedAgent(std::string name) : name(std::move(name)) {}
+
+    void Update() override {
+        events.push_back(name);
+        duringUpdate();
+    }
+    void HandleHit(const Message&) override { events.push_back(name + " is hit"); }
+
+    std::function<void()> duringUpdate = [] {};
+
+  private:
+    std::string name;
+};
+
+class WatchedModule : public ModuleInterface {
+  public:
+    std::string GetName() const override { return "watched"; }
+    int32_t GetVersion() const override { return 1; }
+    void Init(ZELKDescription&) override {}
+    void Shutdown() override {}
+    void Update(uint32_t tick) override { events.push_back("module " + std::to_string(tick)); }
+    void WorldLoaded() override {}
+    void WorldDestroyed() override {}
+    void AgentTwinned(const AgentHandle&, const AgentHandle&) override {}
+    bool HasState() const override { return false; }
+    bool Write(QuillarksArchive&) const override { return true; }
+    bool Read(QuillarksArchive&) override { return true; }
+};
+
+class TickTest : public WorldTest {
+  protected:
+    TickTest() { events.clear(); }
+
+    static WatchedAgent& Add(const std::string& name) {
+        auto* const agent = new WatchedAgent(name);
+        GetAgentManager().RegisterAgent(AgentHandle(agent));
+        return *agent;
+    }
+    std::vector<std::string> Tick() {
+        app.RunTick();
+        return std::exchange(events, {});
+    }
+
+    App app;
+};
+
+}  // namespace
+
+TEST_F(TickTest, DeliversWhatAgentsSendInTheSameTick) {
+    WatchedModule module;
+    theModules.push_back(&module);
+    WatchedAgent& ball = Add("ball");
+    WatchedAgent& bat = Add("bat");
+    bat.duringUpdate = [&] { theWorld->WriteMessage(bat.GetSelfHandle(), ball.GetSelfHandle(), 3); };
+    EXPECT_THAT(Tick(), ElementsAre("module 1", "bat", "ball", "ball is hit"));
+    EXPECT_THAT(Tick(), ElementsAre("module 2", "bat", "ball", "ball is hit"));
+    theModules.clear();
+}
+
+TEST_F(TickTest, UpdatesWhoIsThereAndAwake) {
+    WatchedAgent& old = Add("old");
+    WatchedAgent& victim = Add("victim");
+    WatchedAgent& sleeper = Add("sleeper");
+    WatchedAgent& mother = Add("mother");
+    sleeper.running = false;
+    mother.duringUpdate = [&] {
+        Add("child");
+        GetAgentManager().KillAgent(victim.GetSelfHandle());
+        mother.duringUpdate = [] {};
+    };
+    // An agent that its own script ends.
+    old.duringUpdate = [&] { old.halted = true; };
+    EXPECT_THAT(Tick(), ElementsAre("mother", "old"));
+    EXPECT_THAT(Tick(), ElementsAre("child", "mother"));
+}
+
+TEST_F(TickTest, StopsTheClockOfAPausedWorldOnly) {
+    Add("agent");
+    theWorld->worldTick = 7;
+    EXPECT_EQ(app.myLastTickInterval, -1);
+    Tick();
+    EXPECT_EQ(theWorld->worldTick, 8u);
+    EXPECT_EQ(app.myWorldTime, 50u);
+    theWorld->paused = true;
+    EXPECT_THAT(Tick(), ElementsAre("agent"));
+    EXPECT_EQ(theWorld->worldTick, 8u);
+    EXPECT_EQ(app.myWorldTime, 50u);
+    EXPECT_EQ(app.myTickCount, 2u);
+    theWorld->paused = false;
+    theWorld->worldTick = 0xFFFFFFFE;
+    Tick();
+    EXPECT_EQ(theWorld->worldTick, 0u);
+}
+
+TEST_F(TickTest, MeasuresPaceAndAgents) {
+    EXPECT_FLOAT_EQ(app.GetPace(), 0.9f);
+    WatchedAgent& agent = Add("agent");
+    Tick();
+    EXPECT_EQ(agent.profileCount, 0);
+    theAgentProfiler = {.isOn = true};
+    app.myTickDurations.fill(100);
+    app.myWorldTickInterval = 25;
+    Tick();
+    EXPECT_EQ(agent.profileCount, 1);
+    EXPECT_GT(agent.profileTime, 0u);
+    EXPECT_EQ(theAgentProfiler.tickCount, 1);
+    EXPECT_DOUBLE_EQ(theAgentProfiler.paceSum, 4);
+    theAgentProfiler = {};
+}
+
+TEST_F(TickTest, DoesNothingWithoutAWorldToGoOnWith) {
+    Add("agent");
+    app.myFatalLoadFailure = true;
+    EXPECT_THAT(Tick(), ElementsAre());
+    EXPECT_EQ(app.myTickCount, 0u);
+}
+
+TEST_F(TickTest, TakesUpWhatTheWorldSaysAboutTheProgram) {
+    GameVariables& variables = theWorld->gameVariables;
+    const auto read = [&] { app.ReadEngineGameVariables(); };
+    variables.Delete("engine_plane_for_lines");
+    read();
+    EXPECT_EQ(app.myPlaneForLines, 9998);
+    variables.Get("engine_plane_for_lines").SetInteger(5);
+    variables.Get("engine_playAllSoundsAtMaximumLevel").SetFloat(1.5f);
+    variables.Get("engine_SkeletonUpdateDoubleSpeed").SetFloat(0.5f);
+    variables.Get("engine_distance_before_port_line_warns").SetFloat(100);
+    read();
+    EXPECT_EQ(app.myPlaneForLines, 5);
+    EXPECT_TRUE(app.myPlayAllSoundsAtMaximumLevel);
+    EXPECT_FALSE(app.mySkeletonUpdateDoubleSpeed);
+    EXPECT_EQ(app.myPortLineWarnDistance, 100);
+    // Values of another kind mean nothing.
+    variables.Get("engine_plane_for_lines").SetFloat(3.7f);
+    variables.Get("engine_distance_before_port_line_warns").SetInteger(200);
+    read();
+    EXPECT_EQ(app.myPlaneForLines, 5);
+    EXPECT_EQ(app.myPortLineWarnDistance, 100);
+}
