@@ -41,9 +41,6 @@ Agent::~Agent() {
 }
 
 void Agent::MakeGarbage() {
-    // Parting from others runs scripts, and these may kill the agent again.
-    if (leavingWorld) return;
-    leavingWorld = true;
     const AgentHandle self = selfHandle;
 
     RevokeEmission();
