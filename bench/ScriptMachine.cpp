@@ -1,43 +1,11 @@
-#include <benchmark/benchmark.h>
-
-#include <stdexcept>
 #include <vector>
 
-#include "script/compiler/ZELKCompiler.h"
-#include "script/language/LanguageAssembly.h"
-#include "script/language/SyntaxFile.h"
-#include "script/machine/ZELKMachine.h"
+#include "bench/RunScript.h"
 #ifdef LANTERN_LUA
 #include <lua.hpp>
 #endif
 
 namespace {
-
-std::unique_ptr<MacroScript> Compile(const std::string& source) {
-    if (theZELKDescription.GetTables().empty()) {
-        RegisterLanguageTables(theZELKDescription, {});
-        FillDispatchTables(theZELKDescription);
-    }
-    ZELKCompiler compiler;
-    std::unique_ptr<MacroScript> script = compiler.Compile(source);
-    if (!script) throw std::runtime_error(compiler.DescribeError(source));
-    return script;
-}
-
-void Start(ZELKMachine& machine, MacroScript& script) {
-    machine.StartScript(script, AgentHandle(), ZELKVar(AgentHandle()), ZELKVar(), ZELKVar());
-}
-
-void RunToEnd(benchmark::State& state, const std::string& source, int64_t steps) {
-    const std::unique_ptr<MacroScript> script = Compile(source);
-    ZELKMachine machine;
-    for (auto _ : state) {
-        Start(machine, *script);
-        // In pieces: a script that runs for so long in one update is taken for a frozen one.
-        while (!machine.IsStopped()) machine.UpdateVM(500'000);
-    }
-    state.SetItemsProcessed(state.iterations() * steps);
-}
 
 // These two belong together: the same number of rounds that add 1. Ours may take twice the time of the other.
 void CountToTenMillion(benchmark::State& state) {
@@ -62,10 +30,11 @@ BENCHMARK(CountToTenMillionInLua)->Unit(benchmark::kMillisecond);
 
 // Conditions, several variables, texts.
 void RunUsualCommands(benchmark::State& state) {
-    RunToEnd(state,
-             "reps 1000 setv va01 va00 modv va01 7 doif va01 eq 3 and va00 gt 10 addv va02 2.5 else sets va03 \"abc\" endi "
-             "addv va00 1 repe",
-             7'000);
+    RunToEnd(
+        state,
+        "reps 1000 setv va01 va00 modv va01 7 doif va01 eq 3 and va00 gt 10 addv va02 2.5 else sets va03 \"abc\" endi "
+        "addv va00 1 repe",
+        7'000);
 }
 BENCHMARK(RunUsualCommands)->Unit(benchmark::kMicrosecond);
 

@@ -1,7 +1,26 @@
 #include "agents/AgentHandle.h"
 
+#include <vector>
+
 #include "common/Format.h"
 #include "persistence/QuillarksArchive.h"
+
+static bool keepsReleased = false;
+static std::vector<AgentIdentity*> releasedAgents;
+
+void AgentIdentity::Destroy() {
+    if (keepsReleased)
+        releasedAgents.push_back(this);
+    else
+        delete this;
+}
+
+void AgentIdentity::KeepReleased(bool on) {
+    keepsReleased = on;
+    if (on) return;
+    // One may be the last to hold another.
+    for (const AgentIdentity* const agent : std::exchange(releasedAgents, {})) delete agent;
+}
 
 void AgentHandle::ThrowUnfit(AgentKind wanted) const {
     struct Kind {

@@ -30,12 +30,18 @@ class AgentIdentity : public PersistentObject {
     // agent.
     void Hold() { ++referenceCount; }
     void LetGo() {
-        if (--referenceCount == 0) delete this;
+        if (--referenceCount == 0) Destroy();
     }
+    // A script that runs in the middle of another one's command may release the very agent whose variable that command
+    // is about to write. The machines see to it that such agents stay until the command is over.
+    static void KeepReleased(bool on);
 
     int32_t referenceCount = 0;
     uint32_t kindFlags = AnyAgentKind;  // 0 after a failed construction and for garbage
     Classifier classifier;              // family, genus and species; the event is 0
     uint32_t uniqueId = 0;              // given by the agent manager
     bool garbage = false;               // it has left the world, for good; every handle to it reads as null
+
+  private:
+    void Destroy();
 };

@@ -186,3 +186,19 @@ TEST_F(Machine, StopsScriptsThatRunInsideOneAnotherWithoutEnd) {
     EXPECT_GT(depth, 50);
     EXPECT_THAT(notes, IsEmpty());
 }
+
+// The command that has set off the other script may be about to write a variable of that agent.
+TEST_F(Machine, KeepsAgentsThatScriptsWithinItsCommandRelease) {
+    const auto script = Compile("testnote testvalue");
+    AgentHandle agent(new Pebble);
+    ZELKMachine machine, inner;
+    event = [&](ZELKMachine& running) {
+        if (&running == &inner) return agent.Clear();
+        Start(inner, *script);
+        inner.UpdateVM(ZELKMachine::NoLimit);
+        EXPECT_EQ(Pebble::alive, 1);
+    };
+    Start(machine, *script);
+    machine.UpdateVM(ZELKMachine::NoLimit);
+    EXPECT_EQ(Pebble::alive, 0);
+}

@@ -31,6 +31,7 @@ class ZELKMachine::Update {
   public:
     explicit Update(ZELKMachine& machine) : machine(machine) {
         ++machine.updateDepth;
+        if (++runningScripts == 2) AgentIdentity::KeepReleased(true);
         ++containerChangeCount;
         machine.code = machine.script->GetCode().data();
     }
@@ -42,11 +43,13 @@ class ZELKMachine::Update {
         } else if (machine.discarded) {
             delete &machine;
         }
+        if (--runningScripts == 0) AgentIdentity::KeepReleased(false);
     }
     Update(const Update&) = delete;
     Update& operator=(const Update&) = delete;
 
   private:
+    static inline int32_t runningScripts = 0;  // inside one another
     ZELKMachine& machine;
 };
 
