@@ -29,14 +29,14 @@ TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
 
 TEST(Window, GoesAtTheFirstMoveOfTheMouseAsAScreenSaver) {
     const VirtualScreen screen;
-    screen.MoveMouse({100, 100});
+    screen.MoveMouse({600, 500});
     RunningGame game;
     // It is still about to start: no tick has come yet.
     game.Write("Bootstrap/000 Switcher/start.zlk", "buzz 3600000");
     game.Start({"/s"});
     EXPECT_EQ(game.Run("outv zure \"engine_screensaver\""), "1");
-    screen.MoveMouse({100, 100});
+    screen.MoveMouse({600, 500});
     EXPECT_EQ(game.Run("outs \"at rest\""), "at rest");
-    screen.MoveMouse({101, 100});
+    screen.MoveMouse({601, 500});
     EXPECT_EQ(game.WaitForEnd(), 255);
 }
