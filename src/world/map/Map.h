@@ -292,10 +292,12 @@ class Map : public PersistentObject {
     const std::vector<int32_t>& GetGridCell(int32_t column, int32_t row) const {
         return grid[size_t(column) + size_t(row) * size_t(gridColumns)];
     }
-    // Each room once, column by column. The list holds until the next gathering.
-    std::span<Room* const> GatherRoomsInCells(const GridArea& cells);
+    // The rooms of the cells that meet the area, each once, column by column. The list holds until the next gathering.
+    std::span<Room* const> GatherRoomsInCells(const FloatRect& area);
     // Of the rooms gathered last.
-    bool IsBoxWellInsideOneRoom(Vector2 first, Vector2 second) const;
+    bool IsBoxWellInsideOneRoom(const FloatRect& box) const;
+    // The rooms with doors that can stop a body on its way through the area. False when it stays away from all walls.
+    bool GatherRoomsInReach(const FloatRect& swept, int32_t permeability, int32_t metaRoomId);
 
     // Doors, and what follows from them.
     Door& AddDoor();
@@ -394,6 +396,8 @@ class Map : public PersistentObject {
     // Working lists of queries.
     std::vector<Room*> gatheredRooms;
     std::vector<RoomWithOffset> scratchOffsetRooms;
+    std::vector<RoomWithOffset> roomsInReach;
+    std::vector<float> repeatOffsets;
     std::vector<uint64_t> gatherStamps;  // by room id: the last gathering that found it
     uint64_t gatherStamp = 0;
 
