@@ -34,6 +34,10 @@ struct RoomWithOffset {
 
 // The outline of a body as three or four straight edges, and the rectangle around it.
 struct ShapeOutline {
+    // A box is as wide as the lines that join the middles of its sides.
+    static ShapeOutline OfBox(Vector2 topLeft, float width, float height);
+    static ShapeOutline OfStance(const StanceFrame& stance);
+
     std::array<Vector2, 4> starts;
     std::array<Vector2, 4> ends;
     int32_t edgeCount = 4;
@@ -300,6 +304,7 @@ class Map : public PersistentObject {
     bool GatherRoomsInReach(const FloatRect& swept, int32_t permeability, int32_t metaRoomId);
 
     // Doors, and what follows from them.
+    void BuildDoorIndex();
     Door& AddDoor();
     void DestroyDoors(std::vector<Door*>& removed);
     void BuildRoomSide(Room& room, RoomSide side, Vector2 start, Vector2 end, const std::vector<Room*>& nearby);
@@ -357,7 +362,6 @@ class Map : public PersistentObject {
     bool metaRoomsOverlap = false;
     mutable int32_t lastFoundMetaRoomId = -1;  // tried first while no metarooms overlap
     uint32_t topologyStamp = 0;
-    uint32_t doorListStamp = 0;  // another one whenever doors come or go
 
     float width = 0;
     float height = 0;
@@ -403,7 +407,7 @@ class Map : public PersistentObject {
 
     // Doors by square cells of 256 pixels, for lines; built by the first query after a change.
     struct DoorIndex {
-        uint32_t builtFor = 0;  // the stamp of the door list
+        uint32_t builtFor = 0;  // the topology stamp
         uint64_t queryStamp = 0;
         std::unordered_map<uint64_t, std::vector<Door*>> cells;
         std::vector<Door*> largeDoors;

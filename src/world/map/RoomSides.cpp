@@ -53,7 +53,6 @@ void Room::RebuildSideDoors() {
 }
 
 Door& Map::AddDoor() {
-    ++doorListStamp;
     return *doors.emplace_back(std::make_unique<Door>());
 }
 
@@ -61,7 +60,6 @@ void Map::DestroyDoors(std::vector<Door*>& removed) {
     if (removed.empty()) return;
     std::ranges::sort(removed);
     std::erase_if(doors, [&](const auto& door) { return std::ranges::binary_search(removed, door.get()); });
-    ++doorListStamp;
 }
 
 // A point within one pixel of a sloped line lies on it; a vertical line asks for the same x. The two forms differ in
