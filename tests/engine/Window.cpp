@@ -18,7 +18,7 @@ TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
     screen.ResizeWindow(windows[0].id, {900, 500});
     std::this_thread::sleep_for(std::chrono::milliseconds(400));
     game.SendSignal(SIGTERM);
-    EXPECT_EQ(game.WaitForEnd(), 0);
+    EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
     EXPECT_THAT(game.Read("user.cfg"), testing::HasSubstr("FullScreen 0"));
 
     game.Start();
