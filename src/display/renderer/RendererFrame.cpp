@@ -46,7 +46,7 @@ void SDLDisplayEngine::DrawView(SceneView& view, bool offscreenOnly, RenderTarge
         if (!picture) return;
         BeginPicture(picture);
     } else {
-        textures.SetTime(SDL_GetTicks());
+        images.SetTime(SDL_GetTicks());
         BeginWorld(offscreenOnly);
     }
     view.DrawBackground();
@@ -59,7 +59,7 @@ void SDLDisplayEngine::DrawView(SceneView& view, bool offscreenOnly, RenderTarge
 void SDLDisplayEngine::BeginWorld(bool offscreenOnly) {
     const Size size = layout.GetSurfaceSize();
     const bool isWanted = NeedsSnapshot(offscreenOnly) && size.width > 1 && size.height > 1;
-    SDL_Texture* const picture = isWanted ? textures.GetTarget(snapshot, size) : nullptr;
+    SDL_Texture* const picture = isWanted ? textures.MakeTarget(snapshot, size) : nullptr;
     if (isWanted && !picture && !std::exchange(hasWarnedAboutSnapshot, true)) {
         std::cerr << "Frame snapshot texture creation failed: " << SDL_GetError()
                   << " - falling back to direct-to-window rendering" << std::endl;
@@ -159,11 +159,10 @@ void SDLDisplayEngine::DrawLoadingScreen() {
     for (const auto& image : progress.GetImages()) DrawBitmap(image->position, *image);
     if (const int32_t length = progress.GetBarLength(); length > 0) {
         Bitmap& bar = *progress.GetBar();
-        const SDL_FRect visible = {0, 0, float(length), float(bar.GetHeight())};
+        auto [texture, visible] = images.Get(bar, nullptr);
+        visible.w = float(length);
         const SDL_FRect place = {float(bar.position.x), float(bar.position.y), visible.w, visible.h};
-        if (SDL_Texture* const texture = textures.GetTexture(bar, nullptr)) {
-            SDL_RenderTexture(renderer, texture, &visible, &place);
-        }
+        SDL_RenderTexture(renderer, texture, &visible, &place);
     }
     DrawOverlays(nullptr);
     Present();
@@ -174,7 +173,7 @@ Size SDLDisplayEngine::CapturePicture(Picture slot) {
     if (!isSnapshotValid && windowView) DrawView(*windowView, true, nullptr);
     if (!isSnapshotValid) return {};
     const Size size = snapshot.GetSize();
-    SDL_Texture* const picture = textures.GetTarget(GetTransitionPicture(slot), size);
+    SDL_Texture* const picture = textures.MakeTarget(GetTransitionPicture(slot), size);
     if (!picture) return {};
     BeginPicture(picture);
     SDL_SetTextureBlendMode(snapshot.Get(), SDL_BLENDMODE_NONE);
@@ -199,8 +198,9 @@ void SDLDisplayEngine::DrawPicture(Picture slot, const FloatRect& source, const 
 }
 
 void SDLDisplayEngine::DrawImage(Bitmap& image, const FloatRect& destination) {
+    const auto [texture, area] = images.Get(image, nullptr);
     const SDL_FRect place = MakeRect(destination);
-    SDL_RenderTexture(renderer, textures.GetTexture(image, nullptr), nullptr, &place);
+    SDL_RenderTexture(renderer, texture, &area, &place);
 }
 
 void SDLDisplayEngine::FillBlack(std::span<const FloatRect> areas) {

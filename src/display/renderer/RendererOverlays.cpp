@@ -99,10 +99,15 @@ void SDLDisplayEngine::DrawOverlays(const SceneView* view) {
     SDL_FRect content;
     SDL_GetRenderLogicalPresentationRect(renderer, &content);
     const Size pixels = {int32_t(content.w), int32_t(content.h)};
+    if (pixels.width < 2 || pixels.height < 2) return;
     if (settings.crt) DrawCRTMask(pixels);
     if (!cameraTint.enabled) return;
     Fill(GetScreen(), {cameraTint.red, cameraTint.green, cameraTint.blue, 255}, SDL_BLENDMODE_MOD);
     if (cameraTint.striped) DrawStripes(pixels, view);
+}
+
+bool SDLDisplayEngine::MakePicture(RendererTexture& picture, Size size, const std::vector<uint32_t>& pixels) {
+    return textures.Make(picture, size) && textures.SetPixels(picture, {0, 0, size.width, size.height}, pixels.data());
 }
 
 void SDLDisplayEngine::DrawCRTMask(Size size) {
@@ -112,7 +117,7 @@ void SDLDisplayEngine::DrawCRTMask(Size size) {
     if (rowHeight < 1.5f) rowHeight = 2;
     if (!crtMask.Get() || crtMask.GetSize() != size || crtRowHeight != rowHeight) {
         crtRowHeight = rowHeight;
-        if (!textures.SetPixels(crtMask, size, PaintCRTMask(size, rowHeight, settings).data())) {
+        if (!MakePicture(crtMask, size, PaintCRTMask(size, rowHeight, settings))) {
             std::cerr << "CRT mask texture creation failed: " << SDL_GetError() << " - CRT emulation disabled"
                       << std::endl;
             settings.crt = false;
@@ -134,9 +139,10 @@ void SDLDisplayEngine::DrawStripes(Size size, const SceneView* view) {
         if (area.width > 0 && !view->WrapsHorizontally()) place.w = std::min(float(area.width) * zoom, place.w);
         if (area.height > 0) place.h = std::min(float(area.height) * zoom, place.h);
     }
-    size = {int32_t(place.w / screen.w * float(size.width)), int32_t(place.h / screen.h * float(size.height))};
+    size = {std::max(1, int32_t(place.w / screen.w * float(size.width))),
+            std::max(1, int32_t(place.h / screen.h * float(size.height)))};
     if (!stripes.Get() || stripes.GetSize() != size) {
-        if (!textures.SetPixels(stripes, size, PaintStripes(size).data())) {
+        if (!MakePicture(stripes, size, PaintStripes(size))) {
             if (!std::exchange(hasWarnedAboutStripes, true))
                 std::cerr << "RorIvo stripe texture creation failed: " << SDL_GetError() << std::endl;
             return;

@@ -21,9 +21,10 @@ SDL_FlipMode GetFlip(const DrawOptions& options) {
 
 // A sprite at its place, which can be drawn again and again.
 struct SDLDisplayEngine::Stamp {
-    Stamp(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_FRect& place, const DrawOptions& options)
+    Stamp(SDL_Renderer* renderer, const TextureArea& image, const SDL_FRect& place, const DrawOptions& options)
         : renderer(renderer),
-          texture(texture),
+          texture(image.texture),
+          source(image.area),
           place(place),
           centre{place.w / 2, place.h / 2},
           angle(options.GetAngle()),
@@ -33,7 +34,7 @@ struct SDLDisplayEngine::Stamp {
 
     void Draw(Vector2 offset = {}) const {
         const SDL_FRect moved = {place.x + offset.x, place.y + offset.y, place.w, place.h};
-        SDL_RenderTextureRotated(renderer, texture, nullptr, &moved, angle, &centre, flip);
+        SDL_RenderTextureRotated(renderer, texture, &source, &moved, angle, &centre, flip);
     }
     void DrawFaded(uint8_t opacity, Vector2 offset = {}) const {
         SDL_SetTextureAlphaMod(texture, opacity);
@@ -69,6 +70,7 @@ struct SDLDisplayEngine::Stamp {
 
     SDL_Renderer* renderer;
     SDL_Texture* texture;
+    SDL_FRect source;
     SDL_FRect place;
     SDL_FPoint centre;  // from the place's corner
     double angle;
@@ -103,10 +105,9 @@ void SDLDisplayEngine::DrawPoints(const std::vector<SDL_FPoint>& points, SDL_Col
 }
 
 void SDLDisplayEngine::DrawBitmap(Point position, Bitmap& image) {
-    SDL_Texture* const texture = textures.GetTexture(image, nullptr);
-    if (!texture) return;
-    const SDL_FRect place = {float(position.x), float(position.y), float(image.GetWidth()), float(image.GetHeight())};
-    SDL_RenderTexture(renderer, texture, nullptr, &place);
+    const auto [texture, area] = images.Get(image, nullptr);
+    const SDL_FRect place = {float(position.x), float(position.y), area.w, area.h};
+    if (texture) SDL_RenderTexture(renderer, texture, &area, &place);
 }
 
 void SDLDisplayEngine::DrawCompressedSpriteWithOptions(Point position, CompressedBitmap& image,
@@ -115,11 +116,11 @@ void SDLDisplayEngine::DrawCompressedSpriteWithOptions(Point position, Compresse
 }
 
 void SDLDisplayEngine::DrawSpriteWithOptions(Point position, Bitmap& image, const DrawOptions& options) {
-    SDL_Texture* const texture = textures.GetTexture(image, tint ? &*tint : nullptr);
+    const TextureArea source = images.Get(image, tint ? &*tint : nullptr);
     const Size size = {image.GetWidth(), image.GetHeight()};
-    const auto area = texture ? PlaceSprite(position, size, options) : std::nullopt;
+    const auto area = source.texture ? PlaceSprite(position, size, options) : std::nullopt;
     if (!area) return;
-    const Stamp stamp(renderer, texture, MakeRect(*area), options);
+    const Stamp stamp(renderer, source, MakeRect(*area), options);
 
     if (options.shadowed) {
         stamp.DrawShadow(GetOpacity(options.shadowTransparency),
@@ -158,8 +159,8 @@ void SDLDisplayEngine::DrawOutline(const Stamp& stamp, const FloatRect& area, Ve
 
     const auto getPicture = [&](RendererTexture& picture, const SDL_FRect& area) {
         // It only grows, since sprites of many sizes take turns.
-        return textures.GetTarget(picture, {std::max(int32_t(area.w), picture.GetSize().width),
-                                            std::max(int32_t(area.h), picture.GetSize().height)});
+        return textures.MakeTarget(picture, {std::max(int32_t(area.w), picture.GetSize().width),
+                                             std::max(int32_t(area.h), picture.GetSize().height)});
     };
     SDL_Texture* const shape = getPicture(outlineShape, shapeArea);
     SDL_Texture* const rows = getPicture(outlineRows, rowsArea);

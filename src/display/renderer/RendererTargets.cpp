@@ -21,7 +21,7 @@ bool IsEmpty(const Rect& area) {
 }  // namespace
 
 SDL_Texture* SDLDisplayEngine::GetTargetTexture(RenderTarget& target) {
-    return textures.GetTarget(static_cast<SDLRenderTarget&>(target).texture, target.GetSize());
+    return textures.MakeTarget(static_cast<SDLRenderTarget&>(target).texture, target.GetSize());
 }
 
 std::unique_ptr<RenderTarget> SDLDisplayEngine::CreateRenderTarget(int32_t width, int32_t height) {

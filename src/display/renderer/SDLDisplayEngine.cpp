@@ -2,8 +2,8 @@
 
 #include <SDL3/SDL.h>
 
-#include <cstring>
 #include <iostream>
+#include <string_view>
 #include <utility>
 
 #include "display/engine/EngineSelection.h"
@@ -16,17 +16,23 @@ const bool isEntered = [] {
     return true;
 }();
 
+constexpr std::string_view Unknown = "(unknown)";
+
+std::string GetName(SDL_Renderer* renderer) {
+    const char* const name = renderer ? SDL_GetRendererName(renderer) : nullptr;
+    return std::string(name ? name : Unknown);
+}
+
 }  // namespace
 
 std::string SDLDisplayEngine::DescribeBackend() const {
     if (!renderer) return {};
-    const char* const name = SDL_GetRendererName(renderer);
-    return std::string(name ? name : "(unknown)") + (IsSoftwareDevice() ? " [SOFTWARE]" : "");
+    return GetName(renderer) + (IsSoftwareDevice() ? " [SOFTWARE]" : "");
 }
 
 bool SDLDisplayEngine::IsSoftwareDevice() const {
-    const char* const name = renderer ? SDL_GetRendererName(renderer) : nullptr;
-    return !name || std::strcmp(name, SDL_SOFTWARE_RENDERER) == 0;
+    const std::string name = GetName(renderer);
+    return name == SDL_SOFTWARE_RENDERER || name == Unknown;
 }
 
 bool SDLDisplayEngine::OpenRenderer() {
@@ -35,10 +41,9 @@ bool SDLDisplayEngine::OpenRenderer() {
     textures.SetRenderer(renderer);
     UpdateVSync();
 
-    const char* const name = SDL_GetRendererName(renderer);
     const Sint64 maxTextureSize =
         SDL_GetNumberProperty(SDL_GetRendererProperties(renderer), SDL_PROP_RENDERER_MAX_TEXTURE_SIZE_NUMBER, 0);
-    SetDeviceLimits(platform::DescribeGraphicsAdapter(name ? name : "", ""), int32_t(maxTextureSize));
+    SetDeviceLimits(platform::DescribeGraphicsAdapter(GetName(renderer), ""), int32_t(maxTextureSize));
     return true;
 }
 
@@ -63,8 +68,7 @@ bool SDLDisplayEngine::RecreateDevice() {
         std::cerr << "Renderer recreation failed: " << SDL_GetError() << std::endl;
         return false;
     }
-    const char* const name = SDL_GetRendererName(renderer);
-    std::cout << "SDL3 renderer recreated after device loss: " << (name ? name : "(unknown)") << std::endl;
+    std::cout << "SDL3 renderer recreated after device loss: " << GetName(renderer) << std::endl;
     return true;
 }
 

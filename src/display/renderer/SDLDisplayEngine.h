@@ -11,6 +11,7 @@
 
 #include "display/engine/DisplayEngine.h"
 #include "display/images/TintManager.h"
+#include "display/renderer/ImageTextures.h"
 #include "display/renderer/RendererTextures.h"
 
 // The engine on SDL's 2D renderer, for machines without the GPU interface. It has no shaders.
@@ -45,7 +46,7 @@ class SDLDisplayEngine : public DisplayEngine, private TransitionSteps {
     void SetFullscreenShaders(const std::vector<FullscreenShader>& shaders) override;
 
     // --- Textures and render targets
-    void EvictIdleTextures() override { textures.EvictIdle(); }
+    void EvictIdleTextures() override { images.EvictIdle(); }
     std::unique_ptr<RenderTarget> CreateRenderTarget(int32_t width, int32_t height) override;
     bool DrawRenderTarget(const Rect& destination, RenderTarget& target, const Rect& source, bool blend) override;
     bool ReadRenderTarget32(RenderTarget& target, std::vector<uint32_t>& pixels, Size& size) override;
@@ -103,6 +104,7 @@ class SDLDisplayEngine : public DisplayEngine, private TransitionSteps {
 
     // Over everything. The size is that of the logical screen in the window's pixels.
     void DrawOverlays(const SceneView* view);
+    bool MakePicture(RendererTexture& picture, Size size, const std::vector<uint32_t>& pixels);
     void DrawCRTMask(Size size);
     void DrawStripes(Size size, const SceneView* view);
 
@@ -117,7 +119,8 @@ class SDLDisplayEngine : public DisplayEngine, private TransitionSteps {
     }
 
     SDL_Renderer* renderer = nullptr;
-    RendererTextures textures{settings, statistics};
+    RendererTextures textures{settings};
+    ImageTextures images{textures, settings, statistics};
     std::optional<TintParameters> tint;  // for the sprites that are drawn next
 
     RendererTexture snapshot;
