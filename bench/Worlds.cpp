@@ -1,12 +1,14 @@
 #include <benchmark/benchmark.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
-#include "common/Catalogue.h"
+#include "app/App.h"
 #include "common/ConfigFile.h"
 #include "persistence/DirectoryManager.h"
+#include "tests/world/GameTexts.h"
 #include "world/World.h"
 
 // Worlds full of agents: saving, loading, and finding agents in them. In a chain, each agent holds the next one and is
@@ -47,10 +49,10 @@ class Game {
         MachineConfig().Set("Main Directory", ".");
         UserConfig().Load("user.cfg");
         UserConfig().Set("SplitDirectory", "0");
+        std::filesystem::create_directory("Catalogue");
+        std::ofstream("Catalogue/game.catalogue") << MakeGameTexts();
         DirectoryManager::ReadFromConfigurationFiles();
-        theCatalogue.Clear();
-        theCatalogue.ReadText("ARRAY \"Navigable CA Indices\" 1\n\"6\"\nARRAY \"World Friendly Name\" 1\n\"place\"\n",
-                              "bench");
+        GetApp().RefreshCatalogue();
         MakeWorld();
         theWorld->name = "Bench";
         AddAgents(asChain);

@@ -1,10 +1,14 @@
 #include <filesystem>
+#include <functional>
 #include <sstream>
 
 #include "common/Catalogue.h"
+#include "common/ConfigFile.h"
 #include "fuzz/Fuzzer.h"
+#include "persistence/DirectoryManager.h"
 #include "persistence/QuillarksArchive.h"
 #include "script/compiler/ZELKCompiler.h"
+#include "script/language/HandlerRegistry.h"
 #include "script/language/LanguageAssembly.h"
 #include "script/language/SyntaxFile.h"
 #include "script/machine/ResponseStream.h"
@@ -16,17 +20,6 @@
 
 namespace {
 
-void PrepareWorld() {
-    if (theWorld) return;
-    setenv("OZM_UNATTENDED", "1", 1);
-    Catalogue messages;
-    messages.AddDir("games/meadow/catalogue", "en");
-    theCatalogue.Swap(messages);
-    RegisterLanguageTables(theZELKDescription, {});
-    FillDispatchTables(theZELKDescription);
-    theWorld = std::make_unique<World>();
-}
-
 // Scripts may write and delete files: they get a folder for it.
 class Playground {
   public:
@@ -37,11 +30,57 @@ class Playground {
     ~Playground() { std::filesystem::current_path(".."); }
 };
 
+void PrepareWorld() {
+    if (theWorld) return;
+    setenv("OZM_UNATTENDED", "1", 1);
+    Catalogue messages;
+    messages.AddDir("games/meadow/catalogue", "en");
+    theCatalogue.Swap(messages);
+    RegisterLanguageTables(theZELKDescription, {});
+    FillDispatchTables(theZELKDescription);
+
+    const Playground playground;
+    MachineConfig().Load(std::filesystem::current_path() / "machine.cfg");
+    UserConfig().Load(std::filesystem::current_path() / "user.cfg");
+    MachineConfig().Set("Main Directory", ".");
+    UserConfig().Set("SplitDirectory", "0");
+    DirectoryManager::ReadFromConfigurationFiles();
+    theWorld = std::make_unique<World>();
+}
+
+// The words that have a function: others end in the same error, whatever stands behind them. Without INST, which lets
+// an endless loop take a million steps.
+const ZELKDescription& GetCarriedOutWords() {
+    static const ZELKDescription words = [] {
+        ZELKDescription language;
+        const auto select = [](const ZELKDescription::Table& table) {
+            std::vector<CommandDescription> selected;
+            for (const CommandDescription& word : table) {
+                const CommandHandlers handlers = HandlerRegistry::Find(TableKind(word.GetKind()), word.GetFullName());
+                if (handlers == CommandHandlers() || word.name == "INST") continue;
+                selected.push_back(word);
+                selected.back().id = int32_t(selected.size()) - 1;
+            }
+            return selected;
+        };
+        for (int32_t kind = 0; kind < TableKindCount; ++kind)
+            language.AddTable(kind, select(theZELKDescription.GetTable(kind)));
+        for (int32_t kind = 0; kind < TableKindCount; ++kind)
+            for (const CommandDescription& word : theZELKDescription.GetTable(kind)) {
+                if (word.subTableIndex == 0) continue;
+                const auto subcommands = select(theZELKDescription.GetTable(word.subTableIndex));
+                if (!subcommands.empty()) language.AddSubcommandTable(TableKind(kind), word.name, subcommands);
+            }
+        return language;
+    }();
+    return words;
+}
+
 // Goes on behind errors, as the scripts of agents do when the user ignores them.
 void RunOn(ZELKMachine& machine) {
     const Playground playground;
     constexpr int32_t mostErrors = 30;
-    constexpr int32_t steps = 1000;
+    constexpr int32_t steps = 100;
     std::string memory(1 << 16, '\0');
     ResponseStream output(memory);
     machine.SetOutputStream(&output);
@@ -56,7 +95,7 @@ void RunOn(ZELKMachine& machine) {
 
 std::vector<std::string> MakeScripts() {
     PrepareWorld();
-    SourceWriter writer(theZELKDescription, 7);
+    SourceWriter writer(GetCarriedOutWords(), 7);
     std::vector<std::string> scripts = {
         "reps 3 addv va00 1 repe outv va00",
         "setm va00 {1 \"b\" {2.5 null}} setv elem va00 0 7 elst va01 va02 va00 outm va01 next",
@@ -66,13 +105,19 @@ std::vector<std::string> MakeScripts() {
     return scripts;
 }
 
-void RunScript(const std::string& source) {
-    PrepareWorld();
+void RunSource(const std::string& source) {
     const auto script = ZELKCompiler().Compile(source);
     if (!script) return;
     ZELKMachine machine;
     machine.StartScript(*script, AgentHandle(), ZELKVar(AgentHandle()), ZELKVar(3), ZELKVar("p2"));
     RunOn(machine);
+}
+
+void RunScript(const std::string& input) {
+    PrepareWorld();
+    RunSource(input);
+    // Damaged text seldom compiles: it is also the seed of one that does.
+    RunSource(SourceWriter(GetCarriedOutWords(), unsigned(std::hash<std::string>()(input))).WriteScript(20));
 }
 
 std::string Write(const ZELKMachine& machine) {
@@ -93,7 +138,9 @@ std::string Write(const ZELKMachine& machine) {
 std::vector<std::string> MakeMachines() {
     std::vector<std::string> saved;
     for (const std::string& source : MakeScripts()) {
+        // Without all words, the writer cannot tell each time how a word is understood.
         const auto script = ZELKCompiler().Compile(source);
+        if (!script) continue;
         ZELKMachine machine;
         machine.StartScript(*script, AgentHandle(), ZELKVar(AgentHandle()), ZELKVar(), ZELKVar());
         for (int32_t i = 0; i < 5 && !machine.IsStopped(); ++i) try {

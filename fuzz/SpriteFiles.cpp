@@ -2,12 +2,18 @@
 
 #include <filesystem>
 
+#include "common/Catalogue.h"
 #include "common/File.h"
 #include "common/MemoryMappedFile.h"
+#include "display/galleries/Gallery.h"
+#include "display/galleries/GallerySaving.h"
+#include "display/galleries/SafeImageConvert.h"
+#include "display/galleries/SharedGallery.h"
 #include "display/images/Bitmap.h"
 #include "display/images/CompressedBitmap.h"
 #include "display/images/PngCodec.h"
 #include "display/images/SpriteFileReader.h"
+#include "display/images/TintManager.h"
 #include "fuzz/Fuzzer.h"
 #include "platform/Files.h"
 #include "tests/display/SpriteBytes.h"
@@ -56,12 +62,22 @@ size_t LimitCount(size_t count, const std::string& input) {
     return std::min(count, input.size() / 8 + 1);
 }
 
+struct Folder {
+    Folder() { std::filesystem::create_directories(path); }
+    ~Folder() { std::filesystem::remove_all(path); }
+    const std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("lantern-fuzz-" + std::to_string(getpid()));
+};
+const Folder folder;
+
 template <typename Action>
 void Try(Action action) {
     try {
         action();
     } catch (const File::FileException&) {
     } catch (const MemoryMappedFile::MemoryMappedFileException&) {
+    } catch (const Gallery::GalleryException&) {
+    } catch (const Catalogue::Err&) {  // there are no texts for the messages
     }
 }
 
@@ -77,8 +93,7 @@ void ReadInMemory(const std::string& input, InMemoryReader read) {
 // The file's images, with the position at the first header.
 template <typename Image, typename Reader>
 void ReadMapped(const std::string& input, uint32_t countOffset, Reader read) {
-    static const std::string path =
-        (std::filesystem::temp_directory_path() / ("lantern-fuzz-" + std::to_string(getpid()))).string();
+    const std::string path = folder.path / "mapped";
     if (input.size() < countOffset + 2 || !platform::WriteWholeFile(path, input, platform::Flush::Later)) return;
     MemoryMappedFile file;
     file.Open(path);
@@ -112,9 +127,76 @@ void RunBackground(const std::string& input) {
     ReadMapped<Bitmap>(input, 8, AttachPngImages);
 }
 
+// The whole way from a file to images on the screen, and back into files.
+void UseGallery(Gallery& gallery) {
+    static TintManager tint;
+    if (tint.GetParameters().neutral) tint.BuildTintTable(255, 128, 0, 128, 128);
+    const uint32_t count = std::min(gallery.imageCount, 8u);
+    for (uint32_t image = 0; image < count; ++image) Use(*gallery.GetBitmap(image));
+    Try([&] { TintOverlayImages(gallery, count / 2, count, tint); });
+    gallery.SplitIntoCells({3, 2});
+    gallery.Reload();
+    SaveGallery(gallery, folder.path / "saved.s16");
+}
+
+void RunGallery(const std::string& input) {
+    // A file that could not be converted is not tried again: each one gets a name of its own.
+    static uint64_t number = 0;
+    constexpr const char* extensions[] = {".s16", ".c16", ".blk"};
+    const std::string path = folder.path / (std::to_string(++number) + extensions[input.size() % 3]);
+    platform::WriteWholeFile(path, input, platform::Flush::Later);
+    for (const bool intoMemory : {false, true}) {
+        Try([&] {
+            Gallery gallery({.name = path, .firstImage = number % 2 ? 0u : 1u, .intoMemory = intoMemory});
+            UseGallery(gallery);
+        });
+    }
+    Gallery part;
+    Try([&] { part.InitBitmaps(path); });
+    Try([&] { part.LoadPng32Mapped(path); });
+    Try([&] { UseGallery(*SharedGallery::DoCreateGallery({.name = path})); });
+    platform::DeleteFile(path);
+}
+
+// The description of how to cut a picture.
+void RunCells(const std::string& input) {
+    static const std::string path = folder.path / "picture.bmp";
+    Bitmap picture;
+    picture.SetSize(10, 7);
+    picture.SetPixels(std::make_unique<uint16_t[]>(70));
+    picture.SaveAsBmp(path);
+    platform::WriteWholeFile((folder.path / "picture.hed").string(), input, platform::Flush::Later);
+    for (const bool intoMemory : {false, true}) {
+        Try([&] {
+            Gallery gallery({.name = path, .firstImage = 1, .intoMemory = intoMemory});
+            UseGallery(gallery);
+        });
+    }
+}
+
+std::vector<std::string> MakeCellSeeds() {
+    std::string layout;
+    Append(layout, 3, 2, 0);
+    return {layout};
+}
+
+std::vector<std::string> MakeGallerySeeds() {
+    std::vector<std::string> seeds;
+    for (const auto makeSeeds : {MakePlainSeeds, MakeCompressedSeeds, MakePngSeeds, MakeBackgroundSeeds})
+        for (const std::string& seed : makeSeeds()) seeds.push_back(seed);
+    // Pixels of the other format.
+    for (size_t i = seeds.size(); i-- > 0;) {
+        seeds.push_back(seeds[i]);
+        seeds.back()[0] ^= 1;
+    }
+    return seeds;
+}
+
 const FuzzTarget s16("s16", MakePlainSeeds, RunPlain);
 const FuzzTarget c16("c16", MakeCompressedSeeds, RunCompressed);
 const FuzzTarget s32("s32", MakePngSeeds, RunPng);
 const FuzzTarget blk("blk", MakeBackgroundSeeds, RunBackground);
+const FuzzTarget gallery("gallery", MakeGallerySeeds, RunGallery);
+const FuzzTarget cells("cells", MakeCellSeeds, RunCells);
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "display/galleries/SharedGallery.h"
 #include "network/ModuleInterface.h"
 #include "platform/Threads.h"
+#include "script/machine/ZELKMachine.h"
 #include "sound/music/MusicManager.h"
 #include "sound/SoundManager.h"
 #include "world/World.h"
@@ -28,11 +29,10 @@ void App::ShutDown() {
     // Agents that hold one another go one inside the other.
     platform::RunOnLargeStack([this] {
         theWorld.reset();
-        // Engine variables outlive worlds, but agents do not.
+        // These outlive worlds, but the agents that they may hold must not outlive the program.
         myZureVariables = GameVariables("ZURE");
+        ZELKMachine::tackAgent.Clear();
     });
-    DestroyAllGalleries();
-    DeleteCreatureGalleryFiles();
     DestroyAllGalleries();
     DeleteCreatureGalleryFiles();
     for (ModuleInterface* const module : theModules) module->Shutdown();

@@ -42,9 +42,6 @@ bool App::Init() {
     // What an engine that has crashed has left behind.
     SetCreatureGalleryDirectory(DirectoryManager::GetMainDirectory(CreatureDatabaseDirectory));
     DeleteCreatureGalleryFiles();
-    // An earlier run that ended early has left some.
-    SetCreatureGalleryDirectory(DirectoryManager::GetMainDirectory(CreatureDatabaseDirectory));
-    DeleteCreatureGalleryFiles();
     Log("Loading modules");
     if (!LoadModules()) return false;
     Log("Loading syntax tables");

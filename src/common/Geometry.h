@@ -56,3 +56,8 @@ struct FloatRect {
     float bottom = 0;
     bool operator==(const FloatRect&) const = default;
 };
+
+// Edges that touch count.
+inline bool Meet(const FloatRect& a, const FloatRect& b) {
+    return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
+}

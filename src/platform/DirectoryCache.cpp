@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdint>
+#include <limits>
 #include <map>
 #include <mutex>
 #include <tuple>
@@ -18,14 +19,19 @@ namespace {
 // A directory is the same whatever path leads to it.
 using DirectoryId = std::pair<dev_t, ino_t>;
 
+constexpr int64_t never = std::numeric_limits<int64_t>::max();
+constexpr int64_t second = 1'000'000'000;
+
 struct KeptListing {
     int64_t time;
     std::shared_ptr<const Listing> listing;
+    int64_t end = never;  // then it is read again in any case
 };
 
 constexpr size_t maximumKept = 1000;
 
 std::mutex guard;
+uint64_t ownChanges = 0;
 // Never destroyed: settings files are still written while the program's static objects go.
 std::map<DirectoryId, KeptListing>& Kept() {
     static auto& kept = *new std::map<DirectoryId, KeptListing>;
@@ -33,13 +39,23 @@ std::map<DirectoryId, KeptListing>& Kept() {
 }
 
 int64_t InNanoseconds(const timespec& time) {
-    return int64_t(time.tv_sec) * 1'000'000'000 + time.tv_nsec;
+    return int64_t(time.tv_sec) * second + time.tv_nsec;
+}
+
+int64_t GetNow() {
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    return InNanoseconds(now);
+}
+
+bool FindDirectory(const std::string& directory, struct stat& state) {
+    return stat(directory.empty() ? "." : directory.c_str(), &state) == 0;
 }
 
 // The system's clock for file times ticks every few milliseconds, and on some file systems every second or two. A
 // change that comes right after the listing was read may therefore leave the directory's time as it is.
 bool MayBeKept(int64_t directoryTime, int64_t readingTime) {
-    const int64_t tick = directoryTime % 1'000'000'000 == 0 ? 2'100'000'000 : 20'000'000;
+    const int64_t tick = directoryTime % second == 0 ? 2'100'000'000 : 20'000'000;
     return readingTime - directoryTime > tick;
 }
 
@@ -73,30 +89,52 @@ std::shared_ptr<const Listing> ReadListing(const std::string& path) {
 std::shared_ptr<const Listing> GetListing(const std::string& directory, const struct stat& state) {
     const DirectoryId id(state.st_dev, state.st_ino);
     const int64_t time = InNanoseconds(state.st_mtim);
+    const int64_t now = GetNow();
+    bool isOwnChange = false;
     {
         const std::lock_guard lock(guard);
         const auto kept = Kept().find(id);
         if (kept != Kept().end()) {
-            if (kept->second.time == time) return kept->second.listing;
+            const bool isCurrent = kept->second.time == time;
+            if (isCurrent && kept->second.listing && now < kept->second.end) return kept->second.listing;
+            isOwnChange = isCurrent && kept->second.end != never;
             Kept().erase(kept);
         }
     }
-    timespec now;
-    clock_gettime(CLOCK_REALTIME, &now);
     auto listing = ReadListing(directory);
-    if (listing && MayBeKept(time, InNanoseconds(now))) {
+    if (listing && (isOwnChange || MayBeKept(time, now))) {
         const std::lock_guard lock(guard);
         if (Kept().size() >= maximumKept) Kept().clear();
-        Kept()[id] = {time, listing};
+        Kept()[id] = {time, listing, isOwnChange ? now + second : never};
     }
     return listing;
 }
 
 void ForgetListing(const std::string& directory) {
     struct stat state;
-    if (stat(directory.empty() ? "." : directory.c_str(), &state) != 0) return;
+    if (!FindDirectory(directory, state)) return;
     const std::lock_guard lock(guard);
     Kept().erase({state.st_dev, state.st_ino});
+    ++ownChanges;
+}
+
+ListingKeeper::ListingKeeper(std::string directory) : directory(std::move(directory)), end(GetNow() + second) {
+    struct stat state;
+    if (!FindDirectory(this->directory, state)) return;
+    const std::lock_guard lock(guard);
+    changes = ownChanges;
+    const auto kept = Kept().find({state.st_dev, state.st_ino});
+    if (kept == Kept().end() || kept->second.time != InNanoseconds(state.st_mtim)) return;
+    listing = kept->second.listing;
+    end = std::min(end, kept->second.end);
+}
+
+void ListingKeeper::Keep() {
+    struct stat state;
+    if (!FindDirectory(directory, state)) return;
+    const std::lock_guard lock(guard);
+    // The replacement itself is one change. With another one, names may have changed.
+    if (ownChanges == changes + 1) Kept()[{state.st_dev, state.st_ino}] = {InNanoseconds(state.st_mtim), listing, end};
 }
 
 std::string UpperCase(std::string_view name) {

@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -27,6 +28,21 @@ constexpr std::string_view unfinishedPrefix = ".lantern-unfinished-";
 std::shared_ptr<const Listing> GetListing(const std::string& directory, const struct stat& state);
 // For changes of our own: on some file systems the time of the directory is too coarse to show them.
 void ForgetListing(const std::string& directory);
+
+// For thousands of files in one directory that are replaced while others are looked up: each replacement changes the
+// time of the directory but none of its names, and would have the listing read anew. An object made before and told
+// afterwards keeps it. What another program changes in the same moment is seen within a second.
+class ListingKeeper {
+  public:
+    explicit ListingKeeper(std::string directory);
+    void Keep();
+
+  private:
+    std::string directory;
+    std::shared_ptr<const Listing> listing;
+    int64_t end;
+    uint64_t changes = 0;
+};
 
 // A name in UTF-8, with the letters of Windows-1252 in upper case.
 std::string UpperCase(std::string_view name);

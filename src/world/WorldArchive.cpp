@@ -10,6 +10,7 @@
 #include "display/images/TintManager.h"
 #include "network/ModuleInterface.h"
 #include "persistence/QuillarksArchive.h"
+#include "script/machine/ZELKMachine.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "world/map/Map.h"
 #include "world/World.h"
@@ -150,7 +151,11 @@ void World::DiscardAgents(const QuillarksArchive& archive) {
     for (PersistentObject* const agent : archive.GetAgentsRead())
         agents.emplace_back(static_cast<AgentIdentity*>(agent));
     // They would run scripts when they part from one another.
-    for (const AgentHandle& agent : agents) agent.AsAgent().StopAllScripts();
+    for (const AgentHandle& handle : agents) {
+        Agent& agent = handle.AsAgent();
+        for (auto* const machines : {&agent.machineStack, &agent.machinePool}) std::erase(*machines, nullptr);
+        agent.StopAllScripts();
+    }
     scriptorium->Clear();
     for (const AgentHandle& agent : agents) GetAgentManager().KillAgent(agent);
 }

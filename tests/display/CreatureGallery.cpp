@@ -91,13 +91,12 @@ TEST_F(CreatureGalleries, HoldPngDataWhenAnyPartDoes) {
     ExpectImages(*body);
 }
 
-TEST_F(CreatureGalleries, GrowTheirFileForALargeBody) {
+TEST_F(CreatureGalleries, HoldBodiesLargerThanExpected) {
     CreatureGallery creature(folder.Path() + "/", 1, "a");
     const std::vector<uint16_t> large(1000 * 600, 5);
     const std::string path = folder.Write("1.c16", MakeSpriteFile(3, {MakeCompressedImage(1000, large)}));
     ASSERT_TRUE(creature.GetPart(1).InitBitmaps(path));
     ASSERT_TRUE(SharedGallery::CreateGallery(creature, "a.c16", 1, firstImages, true));
-    EXPECT_EQ(platform::GetFileInfo(folder / "a.creaturegallery")->size, 2 << 20);
     EXPECT_FALSE(AcquireGallery("a.c16")->GetBitmap(0)->IsTransparentAt(999, 599));
 }
 

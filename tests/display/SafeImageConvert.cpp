@@ -64,6 +64,9 @@ TEST(SafeImageConvert, KeepsEachImageInItsPlace) {
         EXPECT_EQ(folder.Read(name), after) << name;
     }
     EXPECT_TRUE(SafeImageConvert(folder / "missing.s16"));
+    // Whatever this is, it stays as it is.
+    EXPECT_FALSE(SafeImageConvert(folder.Write("e.s16", "Just a text")));
+    EXPECT_EQ(folder.Read("e.s16"), "Just a text");
 
     // Two images that share their data.
     std::string shared = MakeSpriteFile(2, {oldRuns, oldRuns}), expected = MakeSpriteFile(3, {runs, runs});

@@ -41,6 +41,8 @@ VirtualScreen::VirtualScreen() {
     close(channel[0]);
     setenv("DISPLAY", name.c_str(), 1);
     setenv("SDL_VIDEODRIVER", "x11", 1);
+    // Drivers of graphics adapters leave memory behind, which is no fault of the program.
+    setenv("ASAN_OPTIONS", "detect_leaks=0", 1);
     display = Find<void*(const char*)>("XOpenDisplay")(name.c_str());
     if (!display) throw std::runtime_error("Xvfb does not run");
 }
@@ -50,6 +52,7 @@ VirtualScreen::~VirtualScreen() {
     kill(server, SIGTERM);
     waitpid(server, nullptr, 0);
     unsetenv("DISPLAY");
+    unsetenv("ASAN_OPTIONS");
     setenv("SDL_VIDEODRIVER", "dummy", 1);
 }
 

@@ -18,7 +18,7 @@ TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
     screen.ResizeWindow(windows[0].id, {900, 500});
     std::this_thread::sleep_for(std::chrono::milliseconds(400));
     game.SendSignal(SIGTERM);
-    EXPECT_EQ(game.WaitForEnd(), 0);
+    EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
     EXPECT_THAT(game.Read("user.cfg"), testing::HasSubstr("FullScreen 0"));
 
     game.Start();
@@ -29,14 +29,14 @@ TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
 
 TEST(Window, GoesAtTheFirstMoveOfTheMouseAsAScreenSaver) {
     const VirtualScreen screen;
-    screen.MoveMouse({100, 100});
+    screen.MoveMouse({600, 500});
     RunningGame game;
     // It is still about to start: no tick has come yet.
     game.Write("Bootstrap/000 Switcher/start.zlk", "buzz 3600000");
     game.Start({"/s"});
     EXPECT_EQ(game.Run("outv zure \"engine_screensaver\""), "1");
-    screen.MoveMouse({100, 100});
+    screen.MoveMouse({600, 500});
     EXPECT_EQ(game.Run("outs \"at rest\""), "at rest");
-    screen.MoveMouse({101, 100});
+    screen.MoveMouse({601, 500});
     EXPECT_EQ(game.WaitForEnd(), 255);
 }

@@ -13,6 +13,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "platform/DirectoryCache.h"
 #include "tests/Support.h"
 
 namespace fs = std::filesystem;
@@ -91,6 +92,30 @@ TEST(Files, NeverAnswersFromAnOldListing) {
     fs::rename(folder / "sub", folder / "gone");
     fs::rename(folder / "other", folder / "sub");
     EXPECT_EQ(ResolvePath(folder / "sub/inner"), folder / "sub/INNER");
+}
+
+TEST(Files, KeepsAListingWhileFilesAreReplaced) {
+    const TestFolder folder;
+    const std::string directory = folder.Path() + "/";
+    folder.Write("Thing", "x");
+    LetClockAdvance();
+    const auto getListing = [&] {
+        struct stat state;
+        stat(directory.c_str(), &state);
+        return GetListing(directory, state);
+    };
+    const auto listing = getListing();
+    for (int round = 0; round < 3; ++round) {
+        ListingKeeper names(directory);
+        ASSERT_TRUE(WriteWholeFile(folder / "thing", "y"));
+        names.Keep();
+        EXPECT_EQ(getListing(), listing);
+    }
+    ListingKeeper names(directory);
+    ASSERT_TRUE(WriteWholeFile(folder / "thing", "z"));
+    ASSERT_TRUE(WriteWholeFile(folder / "New", "z"));
+    names.Keep();
+    EXPECT_TRUE(GetFileInfo(folder / "new"));
 }
 
 TEST(Files, ListsByPatternInOrderOfUpperCasedNames) {

@@ -18,7 +18,7 @@ class StoredMachine : public PersistentObject {
     const char* GetClassName() const override { return "ZELKMachine"; }
     bool Write(QuillarksArchive& archive) const override {
         archive.Write(place);
-        archive.Write(int32_t(0));
+        archive.Write(lastPlace);
         archive.Write(state);
         archive.Write(false);
         for (int i = 0; i < 2; ++i) archive.WriteObject(nullptr);
@@ -40,6 +40,7 @@ class StoredMachine : public PersistentObject {
     }
 
     int32_t place = 0;
+    int32_t lastPlace = 0;
     int32_t state = 1;
     std::vector<int32_t> stack;
     size_t variableCount = 100;
@@ -143,6 +144,23 @@ TEST_F(MachineArchive, StopsAScriptThatCannotGoOn) {
                      machine.command = "GONE";
                  }),
                  "stopped");
+    // A command that waits, and fails.
+    for (const int32_t place : {-1, 7, 1000, 0x7FFFFFFF, int32_t(0x80000000)})
+        EXPECT_STREQ(load([&](StoredMachine& machine) {
+                         machine.lastPlace = place;
+                         machine.state = 2;
+                         machine.command = "WAIT";
+                     }),
+                     "failed")
+            << place;
+    // Commands that never wait would take the next ones for their operands.
+    for (const char* const command : {"DOIF", "SETV", "ELST", "OUTS", "DBG:"})
+        EXPECT_STREQ(load([&](StoredMachine& machine) {
+                         machine.state = 2;
+                         machine.command = command;
+                     }),
+                     "failed")
+            << command;
     for (const int32_t place : {3, -7, 100000})
         EXPECT_STREQ(load([&](StoredMachine& machine) { machine.stack = {place}; }), "failed") << place;
     EXPECT_THROW(load([](StoredMachine& machine) { machine.variableCount = 101; }), QuillarksArchive::Exception);

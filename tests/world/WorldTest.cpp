@@ -3,21 +3,13 @@
 #include "app/App.h"
 #include "platform/Files.h"
 #include "script/compiler/MacroScript.h"
-#include "script/compiler/ZELKCompiler.h"
 #include "script/scriptorium/Scriptorium.h"
+#include "tests/world/GameTexts.h"
 
 WorldTest::WorldTest() {
-    LoadLanguage();
     std::filesystem::create_directory("Catalogue");
     std::filesystem::copy(GetSourcePath("games/meadow/catalogue/engine.catalogue"), "Catalogue");
-    std::string texts =
-        "ARRAY \"Navigable CA Indices\" 1\n\"6\"\nARRAY \"World Friendly Name\" 1\n\"place\"\n"
-        "ARRAY \"Agent Categories\" 0\nARRAY \"Agent Classifiers\" 0\n";
-    for (const char* tag : {"Action Script To Neuron Mappings", "Decision Offsets to Expected Agent Script"}) {
-        texts += "ARRAY \"" + std::string(tag) + "\" 14\n";
-        for (int i = 0; i < 14; ++i) texts += "\"" + std::to_string(i) + "\"\n";
-    }
-    game.Write("Catalogue/game.catalogue", texts);
+    game.Write("Catalogue/game.catalogue", MakeGameTexts());
     DirectoryManager::ReadFromConfigurationFiles();
     GetApp().RefreshCatalogue();
     MakeWorld();
@@ -51,8 +43,7 @@ Agent& WorldTest::AddAgent(const Classifier& kind, Vector2 position) {
 }
 
 void WorldTest::InstallScript(const Classifier& kind, const std::string& source) {
-    std::unique_ptr<MacroScript> script = ZELKCompiler().Compile(source);
-    ASSERT_TRUE(script);
+    std::unique_ptr<MacroScript> script = Compile(source);
     script->SetClassifier(kind);
     ASSERT_TRUE(theWorld->GetScriptorium().InstallScript(script));
 }

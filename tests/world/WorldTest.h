@@ -1,16 +1,15 @@
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <string>
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "tests/persistence/GameFolder.h"
+#include "tests/script/ScriptTest.h"
 #include "world/World.h"
 
 // A game in a folder of its own, and an empty world with the name "Meadow".
-class WorldTest : public testing::Test {
+class WorldTest : public ScriptTest {
   protected:
     WorldTest();
     ~WorldTest() override { theWorld.reset(); }

@@ -9,7 +9,7 @@ namespace {
 bool IsHeld(SDL_Scancode key) {
     int count = 0;
     const bool* const keys = SDL_GetKeyboardState(&count);
-    return key != SDL_SCANCODE_UNKNOWN && key < count && keys[key];
+    return key != SDL_SCANCODE_UNKNOWN && uint32_t(key) < uint32_t(count) && keys[key];
 }
 
 }  // namespace

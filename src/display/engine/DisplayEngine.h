@@ -290,7 +290,8 @@ class DisplayEngine {
     LoadingProgress progress;
     float brightenAmount = 0;
     int32_t deviceGeneration = 0;
-    std::string screenshotPath;  // empty: none requested
+    std::string screenshotPath;       // empty: none requested
+    SceneView* windowView = nullptr;  // the last one drawn for the window
 
   private:
     bool OpenPlainWindow();
@@ -319,7 +320,6 @@ class DisplayEngine {
 
     platform::AdapterMemoryInfo videoMemory;
     bool drawingEnabled = false;
-    SceneView* windowView = nullptr;  // the last one drawn for the window
     const RenderTarget* currentTarget = nullptr;
     Transitions transitions;
     std::string transitionGallery;

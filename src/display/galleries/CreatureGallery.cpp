@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "common/ErrorReport.h"
-#include "common/File.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
+#include "common/MemoryMappedFile.h"
 #include "display/galleries/SharedGallery.h"
 #include "display/images/CompressedBitmap.h"
 #include "display/images/PngCodec.h"
@@ -15,12 +15,11 @@
 
 namespace {
 
-constexpr uint32_t megabyte = 1 << 20;
 constexpr uint32_t defaultMegabytes = 6;
 
-// The file begins with the owner of the images, 0 for none, and the size of the file. The sprite file behind them
-// counts its offsets from its own start.
-constexpr uint64_t spriteFileStart = 8;
+// The file begins with the owner of the images, 0 for none, and the size that it was made with. The sprite file behind
+// them counts its offsets from its own start.
+constexpr uint32_t spriteFileStart = 8;
 constexpr uint32_t headersStart = 6;  // in the sprite file
 
 // What one step encodes: some milliseconds of work. A body of very large images gets larger steps, or the creature
@@ -32,11 +31,6 @@ constexpr size_t maxEncodingSteps = 64;
     throw CreatureGallery::CreatureGalleryException(reason, 0);
 }
 
-void WriteNumber(MemoryMappedFile& file, uint32_t offset, uint32_t number) {
-    file.Seek(offset);
-    file.Write(&number, sizeof number);
-}
-
 }  // namespace
 
 CreatureGallery::CreatureGallery(const std::string& directory, uint32_t megabytes, const std::string& name)
@@ -44,28 +38,21 @@ CreatureGallery::CreatureGallery(const std::string& directory, uint32_t megabyte
     // The name holds that of the creature, which may come from another player.
     if (!IsPlainName(name)) throw CreatureGalleryException("Not the name of a file: " + name, 123);
     SetCreatureGalleryDirectory(directory);
+    const uint32_t start[] = {0, (megabytes == 0 ? defaultMegabytes : megabytes) << 20};
     platform::DeleteFile(path);
     try {
-        GrowFile(uint64_t(megabytes == 0 ? defaultMegabytes : megabytes) * megabyte);
+        file.Create(path);
+        // What is not written takes no room on the disk.
+        file.SetLength(start[1]);
+        file.Write(start, sizeof start);
     } catch (const File::FileException& error) {
         throw CreatureGalleryException(error.what(), 123);
-    } catch (const MemoryMappedFile::MemoryMappedFileException& error) {
-        throw CreatureGalleryException(error.what(), 143);
     }
 }
 
 CreatureGallery::~CreatureGallery() {
     if (composite) RemoveCreatureGallery(*composite);
     platform::DeleteFile(path);
-}
-
-void CreatureGallery::GrowFile(uint64_t size) {
-    if (size <= file.GetSize()) return;
-    const uint64_t rounded = (size + megabyte - 1) / megabyte * megabyte;
-    if (rounded > UINT32_MAX) Fail("too much data");
-    file.Open(path, platform::Access::ReadWrite, uint32_t(rounded));
-    WriteNumber(file, 0, 0);
-    WriteNumber(file, 4, uint32_t(rounded));
 }
 
 Gallery* CreatureGallery::AddCompressedCreature(const std::string& name, uint32_t ownerId, FirstImages& firstImages) {
@@ -75,7 +62,7 @@ Gallery* CreatureGallery::AddCompressedCreature(const std::string& name, uint32_
     const bool isWide = std::ranges::any_of(parts, [](const Gallery& part) { return part.flags & SpriteHasPngData; });
     try {
         if (step == Step::Finish)
-            MakeComposite(name, ownerId);
+            MakeComposite(name, ownerId, isWide ? SpriteHasPngData : SpriteHas565Pixels | SpriteHasRuns);
         else if (isWide)
             AddPngs(firstImages);
         else
@@ -98,27 +85,37 @@ void CreatureGallery::CountImages(FirstImages& firstImages) {
     if (imageCount > UINT16_MAX) Fail("too many images");
 }
 
+void CreatureGallery::StartData(uint64_t headersSize) {
+    const uint64_t start = spriteFileStart + headersStart + headersSize;
+    if (start > UINT32_MAX || (start > file.GetLength() && !file.SetLength(uint32_t(start)))) Fail("too much data");
+    file.Seek(uint32_t(start));
+    dataOffset = uint32_t(start) - spriteFileStart;
+}
+
+void CreatureGallery::AddData(const void* data, size_t size) {
+    dataOffset += file.Write(data, uint32_t(size));
+}
+
 void CreatureGallery::AddRuns(FirstImages& firstImages) {
     switch (step) {
-        case Step::GrowFile:
-            contentSize = spriteFileStart + headersStart;
-            for (const Gallery& part : parts)
-                for (const CompressedBitmap& image : part.GetCompressedBitmaps())
-                    contentSize += GetHeaderSize(image) + image.GetDataSize();
-            GrowFile(contentSize);
+        case Step::Start:
             step = Step::CountImages;
             break;
         case Step::CountImages:
             if (partIndex < PartCount) return CountImages(firstImages);
+            step = Step::PlaceImages;
+            break;
+        case Step::PlaceImages: {
+            uint64_t headersSize = 0;
+            for (const Gallery& part : parts)
+                for (const CompressedBitmap& image : part.GetCompressedBitmaps()) headersSize += GetHeaderSize(image);
+            StartData(headersSize);
             partIndex = 0;
-            step = Step::WriteRuns;
+            step = Step::WriteImages;
             break;
-        case Step::WriteRuns:
-            WriteRuns();
-            step = Step::WriteHeaders;
-            break;
-        case Step::WriteHeaders:
-            if (partIndex < PartCount) return WriteHeaders(parts[partIndex++]);
+        }
+        case Step::WriteImages:
+            if (partIndex < PartCount) return WriteRuns(parts[partIndex++]);
             step = Step::Finish;
             break;
         default:
@@ -126,76 +123,61 @@ void CreatureGallery::AddRuns(FirstImages& firstImages) {
     }
 }
 
-void CreatureGallery::WriteRuns() {
-    uint32_t offset = headersStart;
-    for (const Gallery& part : parts)
-        for (const CompressedBitmap& image : part.GetCompressedBitmaps()) offset += GetHeaderSize(image);
-    file.Seek(spriteFileStart + offset);
-    for (const Gallery& part : parts) {
-        for (CompressedBitmap& image : part.GetCompressedBitmaps()) {
-            offset = image.SetDataOffset(offset);
-            image.WritePixelsToBuffer(file);
-        }
+void CreatureGallery::WriteRuns(const Gallery& part) {
+    std::vector<uint16_t> buffer;
+    for (CompressedBitmap& image : part.GetCompressedBitmaps()) {
+        image.SetDataOffset(dataOffset);
+        AppendHeader(headers, image);
+        buffer.clear();
+        const std::span<const uint16_t> words = image.GetImageWords(buffer);
+        AddData(words.data(), words.size_bytes());
     }
-    const uint32_t flags = SpriteHas565Pixels | SpriteHasRuns;
-    const auto count = uint16_t(imageCount);
-    file.Seek(spriteFileStart);
-    file.Write(&flags, sizeof flags);
-    file.Write(&count, sizeof count);
-}
-
-void CreatureGallery::WriteHeaders(const Gallery& part) {
-    std::string headers;
-    for (const CompressedBitmap& image : part.GetCompressedBitmaps()) AppendHeader(headers, image);
-    file.Write(headers.data(), uint32_t(headers.size()));
 }
 
 void CreatureGallery::AddPngs(FirstImages& firstImages) {
-    if (step == Step::GrowFile) {
+    if (step == Step::Start) {
         while (partIndex < PartCount) CountImages(firstImages);
         for (const Gallery& part : parts) {
             for (Bitmap& image : part.GetBitmaps()) images.push_back(&image);
             for (Bitmap& image : part.GetCompressedBitmaps()) images.push_back(&image);
         }
+        StartData(images.size() * 8);
         step = Step::EncodeImages;
     }
     EncodeSomeImages();
-    if (pngs.size() < images.size()) return;
-    std::vector<StoredImage> stored;
-    for (const Bitmap* const image : images)
-        stored.push_back({pngs[stored.size()], image->GetWidth(), image->GetHeight()});
-    const std::string sprites = MakeS32File(stored);
-    if (sprites.empty()) Fail("no images, or too large ones");
-    contentSize = spriteFileStart + sprites.size();
-    GrowFile(contentSize);
-    file.Seek(spriteFileStart);
-    file.Write(sprites.data(), uint32_t(sprites.size()));
-    pngs.clear();
-    step = Step::Finish;
+    if (imageIndex == images.size()) step = Step::Finish;
 }
 
 void CreatureGallery::EncodeSomeImages() {
-    size_t left = 0;
-    for (const Bitmap* const image : images) left += image->GetPixelCount();
-    left = std::max(left / maxEncodingSteps, pixelsOfStep);
+    size_t pixelCount = 0;
+    for (const Bitmap* const image : images) pixelCount += image->GetPixelCount();
+    const size_t limit = std::max(pixelsOfStep, pixelCount / maxEncodingSteps);
     std::vector<uint32_t> pixels;
-    while (pngs.size() < images.size()) {
-        Bitmap& image = *images[pngs.size()];
+    for (size_t encoded = 0; encoded < limit && imageIndex < images.size(); encoded += pixels.size()) {
+        Bitmap& image = *images[imageIndex++];
         pixels.assign(image.GetPixelCount(), 0);
         if (!image.ExportRgba(pixels.data(), nullptr)) Fail("an image cannot be decoded");
-        pngs.push_back(EncodePngToMemory(pixels.data(), image.GetWidth(), image.GetHeight(), PngEffort::Fast));
-        if (pngs.back().empty()) Fail("an image cannot be encoded");
-        if (left <= pixels.size()) break;
-        left -= pixels.size();
+        const std::string png = EncodePngToMemory(pixels.data(), image.GetWidth(), image.GetHeight(), PngEffort::Fast);
+        if (png.empty()) Fail("an image cannot be encoded");
+        AppendHeader(headers, dataOffset, image.GetWidth(), image.GetHeight());
+        AddData(png.data(), png.size());
     }
 }
 
-void CreatureGallery::MakeComposite(const std::string& name, uint32_t ownerId) {
-    WriteNumber(file, 0, ownerId);
-    composite = std::make_unique<Gallery>(name, file, uint32_t(contentSize));
+void CreatureGallery::MakeComposite(const std::string& name, uint32_t ownerId, uint32_t flags) {
+    const auto count = uint16_t(imageCount);
+    file.Seek(0);
+    file.Write(&ownerId, sizeof ownerId);
+    file.Seek(spriteFileStart);
+    file.Write(&flags, sizeof flags);
+    file.Write(&count, sizeof count);
+    file.Write(headers.data(), uint32_t(headers.size()));
+    file.Close();
+    MemoryMappedFile block;
+    block.Open(path);
+    composite = std::make_unique<Gallery>(name, block, spriteFileStart + dataOffset);
     composite->ownerId = ownerId;
     composite->useCount = 0;
-    file.Close();
     DiscardParts();
     step = Step::Ended;
 }

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "common/Exceptions.h"
-#include "common/MemoryMappedFile.h"
+#include "common/File.h"
 #include "display/galleries/Gallery.h"
 
 // Puts the images of all body parts of a creature together into one gallery. The images lie in a file of their own that
@@ -41,31 +41,33 @@ class CreatureGallery {
     bool HasFailed() const { return failed; }
 
   private:
-    enum class Step { GrowFile, CountImages, WriteRuns, WriteHeaders, EncodeImages, Finish, Ended };
+    enum class Step { Start, CountImages, PlaceImages, WriteImages, EncodeImages, Finish, Ended };
 
     // A body of 16-bit parts keeps their runs.
     void AddRuns(FirstImages& firstImages);
-    void WriteRuns();
-    void WriteHeaders(const Gallery& part);
+    void WriteRuns(const Gallery& part);
     // With any 32-bit part all images become PNG data.
     void AddPngs(FirstImages& firstImages);
     void EncodeSomeImages();
 
     // Of the next part.
     void CountImages(FirstImages& firstImages);
-    void GrowFile(uint64_t size);
-    void MakeComposite(const std::string& name, uint32_t ownerId);
+    // Leaves room for the headers.
+    void StartData(uint64_t headersSize);
+    void AddData(const void* data, size_t size);
+    void MakeComposite(const std::string& name, uint32_t ownerId, uint32_t flags);
     void DiscardParts();
 
     std::string path;
-    MemoryMappedFile file;
-    Step step = Step::GrowFile;
+    File file;
+    Step step = Step::Start;
     bool failed = false;
-    size_t partIndex = 0;           // that the next step works on
-    uint32_t imageCount = 0;        // of the parts counted so far
-    uint64_t contentSize = 0;       // of the file
-    std::vector<Bitmap*> images;    // those that become PNG data
-    std::vector<std::string> pngs;  // what the first of them have become
+    size_t partIndex = 0;         // that the next step works on
+    uint32_t imageCount = 0;      // of the parts counted so far
+    std::vector<Bitmap*> images;  // that become PNG data
+    size_t imageIndex = 0;        // of the next one
+    std::string headers;          // of the images written so far
+    uint32_t dataOffset = 0;      // of the next image
     std::array<Gallery, PartCount> parts;
     std::unique_ptr<Gallery> composite;
 };

@@ -158,7 +158,7 @@ bool Gallery::Reload() {
     }
     fresh->SplitIntoCells(cellSize);
     images->StopPreloading();
-    images = fresh->images;
+    images = std::move(fresh->images);
     kind = fresh->kind;
     flags = fresh->flags;
     imageCount = fresh->imageCount;

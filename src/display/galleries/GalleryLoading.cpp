@@ -72,6 +72,12 @@ bool ReadStart(MemoryMappedFile& file, FileStart& start) {
     return file.Read(&start.flags, sizeof start.flags) && file.Read(&start.imageCount, sizeof start.imageCount);
 }
 
+// A damaged file may claim any number of images. Beyond those whose headers have room, one is enough to end the reading
+// with an error.
+uint32_t LimitCount(uint32_t count, size_t fileSize) {
+    return uint32_t(std::min<size_t>(count, fileSize / 8 + 1));
+}
+
 }  // namespace
 
 void ReportOldFormat(const std::string& name) {
@@ -158,7 +164,7 @@ bool Gallery::LoadIntoMemory() {
 
     SpriteFileReader reader(bytes);
     flags = reader.GetFlags();
-    const uint32_t available = reader.GetImageCount();
+    const uint32_t available = LimitCount(reader.GetImageCount(), bytes.size());
     if (firstImage >= available) return false;
     const uint32_t rest = available - firstImage;
     // A clone may have more images than its file has now: these stay empty.
@@ -195,10 +201,10 @@ bool Gallery::LoadMapped(std::shared_ptr<Images> mapped) {
     } else {
         kind = (flags & (SpriteHasPngData | SpriteHasRuns)) == SpriteHasRuns ? CompressedImages : PlainImages;
     }
-    mapped->Make(kind, start.imageCount);
+    mapped->Make(kind, LimitCount(start.imageCount, file.GetSize()));
     if (flags & SpriteHasPngData) {
         const auto attach = isBackground ? AttachPngImages : AttachPngSprites;
-        if (start.imageCount == 0 || !attach(file, mapped->bitmaps)) return false;
+        if (mapped->bitmaps.empty() || !attach(file, mapped->bitmaps)) return false;
     } else if (kind == CompressedImages) {
         AttachCompressedImages(file, mapped->compressedBitmaps);
     } else {
@@ -228,7 +234,7 @@ bool Gallery::InitBitmaps(const std::string& fileName) {
         return false;
     }
     const auto copies = std::make_shared<Images>();
-    copies->Make(CompressedImages, start.imageCount);
+    copies->Make(CompressedImages, LimitCount(start.imageCount, file.GetSize()));
     CopyCompressedImages(file, copies->compressedBitmaps);
     flags = start.flags;
     kind = CompressedImages;
@@ -248,7 +254,7 @@ bool Gallery::LoadPng32Mapped(const std::string& fileName) {
     }
     SpriteFileReader reader({file.GetData(), file.GetSize()});
     const auto decoded = std::make_shared<Images>();
-    decoded->Make(PlainImages, reader.GetImageCount());
+    decoded->Make(PlainImages, LimitCount(reader.GetImageCount(), file.GetSize()));
     if (!(reader.GetFlags() & SpriteHasPngData) || !reader.ReadPngImages(0, decoded->bitmaps)) return false;
     name = fileName;
     flags = reader.GetFlags();

@@ -15,6 +15,7 @@
 #include "display/engine/DisplayEngine.h"
 #include "display/images/CompressedBitmap.h"
 #include "display/images/SpriteFileReader.h"
+#include "platform/DirectoryCache.h"
 #include "platform/Files.h"
 #include "platform/SystemInfo.h"
 
@@ -39,39 +40,37 @@ bool NeedsConversion(const std::string& path, PixelFormat wanted) {
     return !(flags & SpriteHasPngData) && GetSpriteFormat(flags) != wanted;
 }
 
-uint16_t ReadImageCount(MemoryMappedFile& file, uint32_t offset) {
+// Reads the headers of a sound file; throws for any other, which is better left alone.
+template <typename Image>
+std::vector<Image> ReadImages(MemoryMappedFile& file, uint32_t countOffset,
+                              void (*attach)(MemoryMappedFile&, std::span<Image>)) {
     uint16_t count = 0;
-    file.Seek(offset);
+    file.Seek(countOffset);
     file.Read(&count, sizeof count);
-    return count;
+    std::vector<Image> images(count);
+    attach(file, images);
+    return images;
 }
 
 void ConvertRuns(MemoryMappedFile& file, PixelFormat from, PixelFormat to) {
-    std::vector<CompressedBitmap> bitmaps(ReadImageCount(file, 4));
-    AttachCompressedImages(file, bitmaps);
     std::unordered_set<uint16_t*> converted;  // images may share rows
-    for (const CompressedBitmap& bitmap : bitmaps)
-        for (int32_t y = 0; y < bitmap.GetHeight(); ++y)
-            for (RunReader run = bitmap.ReadRow(y); run.Next();)
+    for (const CompressedBitmap& image : ReadImages(file, 4, AttachCompressedImages))
+        for (int32_t y = 0; y < image.GetHeight(); ++y)
+            for (RunReader run = image.ReadRow(y); run.Next();)
                 if (run.values && converted.insert(run.values).second)
                     ConvertPixels({run.values, size_t(run.length)}, from, to);
-}
-
-// Whatever order the images lie in: behind the headers there is nothing but pixels.
-void ConvertPlainImages(MemoryMappedFile& file, uint32_t countOffset, PixelFormat from, PixelFormat to) {
-    const uint32_t start = countOffset + 2 + ReadImageCount(file, countOffset) * 8;
-    if (start >= file.GetSize()) return;
-    ConvertPixels({reinterpret_cast<uint16_t*>(file.GetData() + start), (file.GetSize() - start) / 2}, from, to);
 }
 
 // In memory only. Every image keeps its place.
 void Convert(MemoryMappedFile& file, bool isBackground, PixelFormat wanted) {
     uint32_t flags = 0;
     file.Read(&flags, sizeof flags);
+    const PixelFormat format = GetSpriteFormat(flags);
     if (flags & SpriteHasRuns && !isBackground)
-        ConvertRuns(file, GetSpriteFormat(flags), wanted);
+        ConvertRuns(file, format, wanted);
     else
-        ConvertPlainImages(file, isBackground ? 8 : 4, GetSpriteFormat(flags), wanted);
+        for (const Bitmap& image : ReadImages(file, isBackground ? 8 : 4, AttachPlainImages))
+            ConvertPixels({image.GetPixels(), image.GetPixelCount()}, format, wanted);
     flags ^= SpriteHas565Pixels;
     file.Seek(0);
     file.Write(&flags, sizeof flags);
@@ -80,8 +79,12 @@ void Convert(MemoryMappedFile& file, bool isBackground, PixelFormat wanted) {
 // A file that the user has protected stays as it is, though its directory would let it be replaced.
 bool TryToReplace(const std::string& path, std::string_view bytes) {
     platform::FileHandle file;
-    return file.Open(path, platform::Access::ReadWrite, false) &&
-           platform::WriteWholeFile(path, bytes, platform::Flush::Later);
+    if (!file.Open(path, platform::Access::ReadWrite, false)) return false;
+    const std::string resolved = platform::ResolvePath(path);
+    platform::ListingKeeper names(resolved.substr(0, resolved.rfind('/') + 1));
+    if (!platform::WriteWholeFile(path, bytes, platform::Flush::Later)) return false;
+    names.Keep();
+    return true;
 }
 
 // Another program may be at work on the file, so a failure is not final at once. Once waiting has not helped, it is

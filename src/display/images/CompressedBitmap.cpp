@@ -87,11 +87,6 @@ std::span<const uint16_t> CompressedBitmap::GetImageWords(std::vector<uint16_t>&
     return buffer;
 }
 
-size_t CompressedBitmap::GetDataSize() const {
-    std::vector<uint16_t> buffer;
-    return GetImageWords(buffer).size_bytes();
-}
-
 void CompressedBitmap::TakeImageWords(std::span<const uint16_t> words) {
     auto copy = std::make_unique_for_overwrite<uint16_t[]>(words.size());
     std::copy(words.begin(), words.end(), copy.get());

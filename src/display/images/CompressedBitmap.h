@@ -63,8 +63,6 @@ class CompressedBitmap : public Bitmap {
     // The image as files have it: its rows one after another, each closed by a 0, and one more 0. Uses the buffer when
     // the rows don't lie so.
     std::span<const uint16_t> GetImageWords(std::vector<uint16_t>& buffer) const;
-    // The bytes that it then takes.
-    size_t GetDataSize() const;
 
     // Where rows 1 and up begin in the file, as its header has them.
     const std::vector<uint32_t>& GetRowOffsets() const { return rowOffsets; }

@@ -10,6 +10,12 @@
 
 namespace {
 
+struct StoredImage {
+    int32_t width;
+    int32_t height;
+    std::string_view data;
+};
+
 template <typename... Numbers>
 void Append(std::string& file, Numbers... numbers) {
     (file.append(reinterpret_cast<const char*>(&numbers), sizeof numbers), ...);
@@ -24,22 +30,18 @@ uint32_t GetFlags(PixelFormat format) {
     return format == PixelFormat::Rgb565 ? uint32_t(SpriteHas565Pixels) : 0;
 }
 
-// Behind the beginning of the file come the headers, then the data in the same order. Empty when that is too much.
-std::string AddImages(std::string file, std::span<const StoredImage> images) {
-    if (images.empty() || images.size() > UINT16_MAX) return {};
+// Behind the beginning of the file come the headers, then the data in the same order.
+bool WriteImages(const std::string& path, std::string file, std::span<const StoredImage> images) {
+    if (images.empty() || images.size() > UINT16_MAX) return false;
     size_t offset = file.size() + images.size() * 8;
     for (const StoredImage& image : images) {
-        Append(file, uint32_t(offset), uint16_t(image.width), uint16_t(image.height));
+        AppendHeader(file, uint32_t(offset), image.width, image.height);
         offset += image.data.size();
-        if (offset > UINT32_MAX) return {};
+        if (offset > UINT32_MAX) return false;
     }
     file.reserve(offset);
     for (const StoredImage& image : images) file += image.data;
-    return file;
-}
-
-bool WriteFile(const std::string& path, const std::string& file) {
-    return !file.empty() && platform::WriteWholeFile(path, file, platform::Flush::Later);
+    return platform::WriteWholeFile(path, file, platform::Flush::Later);
 }
 
 bool WritePlainImages(const std::string& path, std::string file, std::span<const PlainImage> images) {
@@ -48,9 +50,9 @@ bool WritePlainImages(const std::string& path, std::string file, std::span<const
         if (width < 0 || width > MaxPictureSide || height < 0 || height > MaxPictureSide) return false;
         const size_t count = size_t(width) * size_t(height);
         if (!pixels && count > 0) return false;
-        stored.push_back({GetBytes(std::span(pixels, count)), width, height});
+        stored.push_back({width, height, GetBytes(std::span(pixels, count))});
     }
-    return WriteFile(path, AddImages(std::move(file), stored));
+    return WriteImages(path, std::move(file), stored);
 }
 
 }  // namespace
@@ -67,22 +69,22 @@ bool WriteBlkFile(const std::string& path, Size tileCounts, std::span<const Plai
     return WritePlainImages(path, std::move(file), tiles);
 }
 
-std::string MakeS32File(std::span<const StoredImage> images) {
+bool WriteS32File(const std::string& path, std::span<const RgbaImage> images) {
     std::string file;
     Append(file, uint32_t(SpriteHasPngData), uint16_t(images.size()));
-    return AddImages(std::move(file), images);
-}
-
-bool WriteS32File(const std::string& path, std::span<const RgbaImage> images) {
     std::vector<std::string> pngs(images.size());
     std::vector<StoredImage> stored;
     for (const auto& [pixels, width, height] : images) {
         std::string& png = pngs[stored.size()];
         png = EncodePngToMemory(pixels, width, height);
         if (png.empty()) return false;
-        stored.push_back({png, width, height});
+        stored.push_back({width, height, png});
     }
-    return WriteFile(path, MakeS32File(stored));
+    return WriteImages(path, std::move(file), stored);
+}
+
+void AppendHeader(std::string& file, uint32_t dataOffset, int32_t width, int32_t height) {
+    Append(file, dataOffset, uint16_t(width), uint16_t(height));
 }
 
 uint32_t GetHeaderSize(const CompressedBitmap& image) {
@@ -90,7 +92,7 @@ uint32_t GetHeaderSize(const CompressedBitmap& image) {
 }
 
 void AppendHeader(std::string& file, const CompressedBitmap& image) {
-    Append(file, image.dataOffset, uint16_t(image.GetWidth()), uint16_t(image.GetHeight()));
+    AppendHeader(file, image.dataOffset, image.GetWidth(), image.GetHeight());
     file += GetBytes(std::span(image.GetRowOffsets()));
 }
 

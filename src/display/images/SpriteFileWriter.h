@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <span>
 #include <string>
-#include <string_view>
 
 #include "common/Geometry.h"
 #include "display/images/PixelFormats.h"
@@ -22,13 +21,6 @@ struct PlainImage {
     int32_t height;
 };
 
-// An image as it lies in a file.
-struct StoredImage {
-    std::string_view data;
-    int32_t width;
-    int32_t height;
-};
-
 // Whole sprite files, one function for each layout. False when there are no images, when any cannot be stored, or when
 // the file cannot be written; an older file of that name is then untouched.
 
@@ -43,8 +35,8 @@ bool WriteS32File(const std::string& path, std::span<const RgbaImage> images);
 bool WriteBlkFile(const std::string& path, Size tileCounts, std::span<const PlainImage> tiles,
                   PixelFormat format = PixelFormat::Rgb565);
 
-// The bytes of such a file; none when there are no images or too many. The data are PNG already.
-std::string MakeS32File(std::span<const StoredImage> images);
-// The header of a compressed image with its table of rows.
+// For whoever puts a file together piece by piece: the header of an image. That of a compressed one has a table of its
+// rows.
+void AppendHeader(std::string& file, uint32_t dataOffset, int32_t width, int32_t height);
 void AppendHeader(std::string& file, const CompressedBitmap& image);
 uint32_t GetHeaderSize(const CompressedBitmap& image);

@@ -1,5 +1,6 @@
 #include "script/compiler/StatementMap.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "script/compiler/ByteCode.h"
@@ -13,7 +14,8 @@ constexpr size_t gotoSize = sizeof(uint16_t) + sizeof(int32_t);
 StatementMap::StatementMap(const std::vector<uint8_t>& code, const std::map<int32_t, int32_t>& positions)
     : marks(code.size() / 64 + 1) {
     if (code.size() < sizeof StopOpcode) return;
-    Add(code.size() - sizeof StopOpcode);
+    last = int32_t(code.size() - sizeof StopOpcode);
+    Add(size_t(last));
     for (const auto& [codeOffset, sourceOffset] : positions) {
         const auto offset = size_t(codeOffset);
         if (offset + sizeof(uint16_t) > code.size()) continue;
@@ -27,8 +29,7 @@ StatementMap::StatementMap(const std::vector<uint8_t>& code, const std::map<int3
 }
 
 int32_t StatementMap::FindNext(int32_t offset) const {
-    const auto end = int32_t(marks.size() * 64);
-    do ++offset;
-    while (offset < end && !Contains(offset));
-    return offset;
+    int32_t next = std::max(offset, -1) + 1;
+    while (next < last && !Contains(next)) ++next;
+    return std::min(next, last);
 }

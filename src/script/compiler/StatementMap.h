@@ -18,11 +18,14 @@ class StatementMap {
         const size_t place = uint32_t(offset) / 64;
         return place < marks.size() && (marks[place] >> (uint32_t(offset) % 64) & 1) != 0;
     }
-    // Behind the one at the offset.
+    // Behind the one at the offset; the last one when there is no other.
     int32_t FindNext(int32_t offset) const;
+    // The STOP at the end.
+    int32_t GetLast() const { return last; }
 
   private:
     void Add(size_t offset) { marks[offset / 64] |= uint64_t(1) << offset % 64; }
 
     std::vector<uint64_t> marks;  // one bit for each offset into the code
+    int32_t last = 0;
 };

@@ -52,7 +52,7 @@ bool ZELKMachine::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
     if (version < FirstVersion) return false;
     StopScript();
-    archive.Read(ip);
+    const auto place = archive.Get<int32_t>();
     archive.Read(instructionStart);
     const auto storedState = archive.Get<RunState>();
     archive.Read(locked);
@@ -72,6 +72,15 @@ bool ZELKMachine::Read(QuillarksArchive& archive) {
     archive.Read(p2);
     MacroScript* storedScript = nullptr;
     const bool hasOwner = archive.ReadObject(storedScript);
+    if (storedScript) {
+        script = storedScript;
+        script->AddUse();
+        // It came with its agent, not with the world's scripts.
+        if (!hasOwner) script->BelongToMachines();
+        // It ends here, unless everything else turns out to be sound.
+        ip = script->GetStatements().GetLast();
+        runState = RunState::Running;
+    }
     archive.Read(integerStack);
     archive.Read(agentStack);
     if (version >= FirstVersionWithStringStack) archive.Read(stringStack);
@@ -83,21 +92,16 @@ bool ZELKMachine::Read(QuillarksArchive& archive) {
     const bool isCommandKnown = command != names.rend();
     if (isCommandKnown) currentOpcode = uint16_t(std::distance(command, names.rend()) - 1);
 
-    runState = RunState::Running;
-    if (!storedScript) {
+    if (!script) {
+        // For what a script has left behind.
+        runState = RunState::Running;
         StopScript();
         return true;
     }
-    script = storedScript;
-    script->AddUse();
-    // It came with its agent, not with the world's scripts.
-    if (!hasOwner) script->BelongToMachines();
     const bool isWaiting = storedState == RunState::Blocking;
-    const bool canGoOn =
-        storedState != RunState::Stopped && script->GetStatements().Contains(ip) && (!isWaiting || isCommandKnown);
-    if (!canGoOn)
-        ip = int32_t(script->GetCode().size() - sizeof StopOpcode);
-    else if (isWaiting)
-        runState = RunState::Blocking;
+    if (storedState == RunState::Stopped || !script->GetStatements().Contains(place) || (isWaiting && !isCommandKnown))
+        return true;
+    ip = place;
+    if (isWaiting) runState = RunState::Blocking;
     return true;
 }

@@ -77,12 +77,14 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
 void ZELKMachine::RunSteps() {
     for (int64_t steps = 0; quantaLeft > 0 || quantaLeft == NoLimit;) {
         if (tackAgent.IsValid() && tackAgent == ownr && !WaitForDebugger()) return;
-        if (!IsBlocking()) {
+        ForgetVariableNotes();
+        if (IsBlocking()) {
+            RunWaitingCommand();
+        } else {
             instructionStart = ip;
             currentOpcode = FetchWord();
+            Find(dispatch.commands, currentOpcode)(*this);
         }
-        ForgetVariableNotes();
-        Find(dispatch.commands, currentOpcode)(*this);
         if (quantaLeft > 0 && !instantMode) --quantaLeft;
         if (runState != RunState::Running || HasScriptEnded()) return;
 
@@ -94,9 +96,28 @@ void ZELKMachine::RunSteps() {
     }
 }
 
+// It has read its operands, and must find none. An archive may claim of any command that it waits.
+void ZELKMachine::RunWaitingCommand() {
+    const int32_t place = std::exchange(ip, 0);
+    code = noOperands.data();
+    const auto goBack = [&] {
+        if (HasScriptEnded()) return;
+        ip = place;
+        code = script->GetCode().data();
+    };
+    try {
+        Find(dispatch.commands, currentOpcode)(*this);
+    } catch (...) {
+        goBack();
+        throw;
+    }
+    goBack();
+}
+
 void ZELKMachine::GoOnBehindFailedCommand() {
     if (IsStopped() || HasScriptEnded()) return;
-    ip = script->GetStatements().FindNext(instructionStart);
+    // Behind one that has waited, the script is already.
+    if (!IsBlocking()) ip = script->GetStatements().FindNext(instructionStart);
     runState = RunState::Running;
 }
 

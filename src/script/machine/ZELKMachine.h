@@ -322,6 +322,7 @@ class ZELKMachine : public PersistentObject {
 
     void SetOutput(std::ostream* stream, std::unique_ptr<std::ostream> owned);
     void RunSteps();
+    void RunWaitingCommand();
     void GoOnBehindFailedCommand();
     // False when the script does not go on.
     bool WaitForDebugger();
@@ -341,9 +342,11 @@ class ZELKMachine : public PersistentObject {
     RunState runState = RunState::Stopped;
     int32_t ip = 0;  // offset into the code
     int32_t instructionStart = 0;
-    // That of the script, but only while one of its commands runs. What stands here else is no operand of any kind.
+    // That of the script, but only while one of its commands runs. These stand in its place else: nothing in them can
+    // be read as an operand.
     static constexpr std::array<uint8_t, 16> noCode = {255, 255, 255, 255, 255, 255, 255, 255,
                                                        255, 255, 255, 255, 255, 255, 255, 255};
+    static constexpr std::array<uint8_t, 16> noOperands = noCode;
     const uint8_t* code = noCode.data();
     int32_t updateDepth = 0;        // how many calls of UpdateVM are in progress
     int32_t ipOfSuccessor = 0;      // kept for a script that has started while a command of the last one still runs

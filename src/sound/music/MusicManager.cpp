@@ -4,6 +4,15 @@
 
 class MusicTrack {};
 
+MusicManager::~MusicManager() = default;
+
+bool MusicManager::Write(QuillarksArchive&) const {
+    return true;
+}
+bool MusicManager::Read(QuillarksArchive&) {
+    return true;
+}
+
 void MusicManager::Update() {}
 
 void MusicManager::Reset() {}

@@ -33,7 +33,6 @@ void Map::Clear() {
     gridRows = 0;
     seams.clear();
     doorIndex = {};
-    ++doorListStamp;
     TopologyChanged();
 }
 

@@ -34,6 +34,10 @@ struct RoomWithOffset {
 
 // The outline of a body as three or four straight edges, and the rectangle around it.
 struct ShapeOutline {
+    // A box is as wide as the lines that join the middles of its sides.
+    static ShapeOutline OfBox(Vector2 topLeft, float width, float height);
+    static ShapeOutline OfStance(const StanceFrame& stance);
+
     std::array<Vector2, 4> starts;
     std::array<Vector2, 4> ends;
     int32_t edgeCount = 4;
@@ -292,12 +296,15 @@ class Map : public PersistentObject {
     const std::vector<int32_t>& GetGridCell(int32_t column, int32_t row) const {
         return grid[size_t(column) + size_t(row) * size_t(gridColumns)];
     }
-    // Each room once, column by column. The list holds until the next gathering.
-    std::span<Room* const> GatherRoomsInCells(const GridArea& cells);
+    // The rooms of the cells that meet the area, each once, column by column. The list holds until the next gathering.
+    std::span<Room* const> GatherRoomsInCells(const FloatRect& area);
     // Of the rooms gathered last.
-    bool IsBoxWellInsideOneRoom(Vector2 first, Vector2 second) const;
+    bool IsBoxWellInsideOneRoom(const FloatRect& box) const;
+    // The rooms with doors that can stop a body on its way through the area. False when it stays away from all walls.
+    bool GatherRoomsInReach(const FloatRect& swept, int32_t permeability, int32_t metaRoomId);
 
     // Doors, and what follows from them.
+    void BuildDoorIndex();
     Door& AddDoor();
     void DestroyDoors(std::vector<Door*>& removed);
     void BuildRoomSide(Room& room, RoomSide side, Vector2 start, Vector2 end, const std::vector<Room*>& nearby);
@@ -355,7 +362,6 @@ class Map : public PersistentObject {
     bool metaRoomsOverlap = false;
     mutable int32_t lastFoundMetaRoomId = -1;  // tried first while no metarooms overlap
     uint32_t topologyStamp = 0;
-    uint32_t doorListStamp = 0;  // another one whenever doors come or go
 
     float width = 0;
     float height = 0;
@@ -394,12 +400,14 @@ class Map : public PersistentObject {
     // Working lists of queries.
     std::vector<Room*> gatheredRooms;
     std::vector<RoomWithOffset> scratchOffsetRooms;
+    std::vector<RoomWithOffset> roomsInReach;
+    std::vector<float> repeatOffsets;
     std::vector<uint64_t> gatherStamps;  // by room id: the last gathering that found it
     uint64_t gatherStamp = 0;
 
     // Doors by square cells of 256 pixels, for lines; built by the first query after a change.
     struct DoorIndex {
-        uint32_t builtFor = 0;  // the stamp of the door list
+        uint32_t builtFor = 0;  // the topology stamp
         uint64_t queryStamp = 0;
         std::unordered_map<uint64_t, std::vector<Door*>> cells;
         std::vector<Door*> largeDoors;

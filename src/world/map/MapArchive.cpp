@@ -425,7 +425,6 @@ bool Map::JoinRecords() {
                                  return std::ranges::all_of(cell, [&](int32_t id) { return GetRoom(id) != nullptr; });
                              });
     if (!isGridSound) BuildRoomGrid();
-    ++doorListStamp;
     TopologyChanged();
     return std::ranges::all_of(metaRoomIds, [&](int32_t id) { return ValidateSeams(*GetMetaRoom(id)); });
 }

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <limits>
 #include <numbers>
+#include <utility>
 
 #include "common/Numbers.h"
 #include "world/map/Map.h"
@@ -78,16 +79,19 @@ bool Map::FindRoomsAtPoint(Vector2 point, RoomsAtPoint& found) const {
     return true;
 }
 
+float MetaRoom::FoldX(float x) const {
+    const double left = bounds.left, period = width;
+    if (!std::isfinite(x) || !std::isfinite(left) || !(period > 0) || !std::isfinite(period)) return x;
+    double offset = std::fmod(x - left, period);
+    if (offset < 0) offset += period;
+    return float(left + (offset < period ? offset : 0));
+}
+
 bool Map::FindRoomsAtPointInMetaRoom(int32_t metaRoomId, Vector2 point, RoomsAtPoint& found) const {
     found.count = 0;
     const MetaRoom* const metaRoom = GetMetaRoom(metaRoomId);
     if (!metaRoom) return false;
-    const double left = metaRoom->bounds.left, period = metaRoom->width;
-    if (metaRoom->wraps && std::isfinite(point.x) && period > 0) {
-        double offset = std::fmod(point.x - left, period);
-        if (offset < 0) offset += period;
-        point.x = float(left + (offset < period ? offset : 0));
-    }
+    if (metaRoom->wraps) point.x = metaRoom->FoldX(point.x);
     if (!(point.y >= metaRoom->bounds.top && point.y < metaRoom->bounds.top + metaRoom->height)) return false;
     if (!FindRoomsAtPoint(point, found)) return false;
 
@@ -133,4 +137,52 @@ float Map::WrappedDeltaXBetweenPoints(Vector2 from, Vector2 to, float fromX, flo
     const bool isSame = wrappingMetaRoomCount > 0 && FindMetaRoomAtPoint(from.x, from.y, here) &&
                         FindMetaRoomAtPoint(to.x, to.y, there) && here == there;
     return WrappedDeltaX(isSame ? here : -1, fromX, toX);
+}
+
+// --- What lies around an area ---
+
+std::span<Room* const> Map::GatherRoomsInCells(const FloatRect& area) {
+    gatheredRooms.clear();
+    GridArea cells;
+    if (!FindGridCells(area, cells)) return {};
+    ++gatherStamp;
+    gatherStamps.resize(rooms.size());
+    for (int32_t column = cells.firstColumn; column <= cells.lastColumn; ++column) {
+        for (int32_t row = cells.firstRow; row <= cells.lastRow; ++row) {
+            for (const int32_t id : GetGridCell(column, row)) {
+                if (std::exchange(gatherStamps[id], gatherStamp) != gatherStamp)
+                    gatheredRooms.push_back(rooms[id].get());
+            }
+        }
+    }
+    return gatheredRooms;
+}
+
+void Map::GatherWrappedRooms(int32_t metaRoomId, const FloatRect& area, std::vector<RoomWithOffset>& gathered) {
+    gathered.clear();
+    const MetaRoom* const metaRoom = GetMetaRoom(metaRoomId);
+    if (!metaRoom || !metaRoom->wraps) return;
+    const float left = metaRoom->bounds.left;
+    if (!WrapRepeatOffsets(metaRoomId, area.left, area.right, left, left + metaRoom->width, repeatOffsets)) return;
+    for (const float offset : repeatOffsets) {
+        const FloatRect here = {area.left + offset, area.top, area.right + offset, area.bottom};
+        for (Room* const room : GatherRoomsInCells(here))
+            if (room->metaRoomId == metaRoomId && Meet(room->bounds, here)) gathered.push_back({room, -offset});
+    }
+}
+
+bool Map::IsBoxWellInsideOneRoom(const FloatRect& box) const {
+    const auto isWellInside = [&box](const Room* room) {
+        const auto heightAt = [](Vector2 start, Vector2 direction, float x) {
+            return start.y + (x - start.x) * (direction.y == 0 ? 0 : direction.y / direction.x);
+        };
+        const float margin = room->wallMargin;
+        if (!(room->bounds.left + margin < box.left && box.right < room->bounds.right - margin)) return false;
+        const float ceiling = std::max(heightAt(room->ceilingLeft, room->ceilingDirection, box.left),
+                                       heightAt(room->ceilingLeft, room->ceilingDirection, box.right));
+        const float floor = std::min(heightAt(room->floorLeft, room->floorDirection, box.left),
+                                     heightAt(room->floorLeft, room->floorDirection, box.right));
+        return box.top - ceiling > margin && floor - box.bottom > margin;
+    };
+    return std::ranges::any_of(gatheredRooms, isWellInside);
 }

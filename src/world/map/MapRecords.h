@@ -31,6 +31,8 @@ class MetaRoom : public PersistentObject {
     bool Contains(float x, float y) const {
         return x >= bounds.left && x < bounds.left + width && y >= bounds.top && y < bounds.top + height;
     }
+    // Brings a place into a metaroom that wraps, from any number of widths beside it.
+    float FoldX(float x) const;
     // The edges that touch do not overlap.
     bool Overlaps(const MetaRoom& other) const {
         return bounds.left < other.bounds.left + other.width && other.bounds.left < bounds.left + width &&
@@ -112,7 +114,7 @@ class Room : public PersistentObject {
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
 
-    // Sorts the room's doors by side again, each side in the order of the door list.
+    // Sorts the room's doors by side again, each side in the order of the door list, and measures the wall margin.
     void RebuildSideDoors();
 
     int32_t id = -1;
@@ -138,6 +140,8 @@ class Room : public PersistentObject {
     std::array<Door*, 2> floorDoors = {};
     std::vector<Link*> links;
 
+    // Whoever stays farther than this from all four sides cannot touch a door of the room.
+    float wallMargin = 0;
     int32_t minimumPermeability = std::numeric_limits<int32_t>::max();  // of all its doors
     int32_t type = 0;         // selects the rates at which its properties change
     float transferTotal = 0;  // the share of its properties that leaves through doors and links in a step

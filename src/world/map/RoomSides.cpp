@@ -28,13 +28,31 @@ RoomSide Door::GetSideOf(int32_t roomId) const {
     return firstRoomId == roomId ? RightSide : LeftSide;
 }
 
+// How far from the line between the room's corners a body can touch this piece of the side: neighbours may stand a
+// little out of line, and whatever moves stops a tenth of a pixel before a wall.
+static float FindReach(const Room& room, const Door& door) {
+    constexpr float clearance = 0.1f;
+    const RoomSide side = door.GetSideOf(room.id);
+    if (side == LeftSide) return std::abs(door.start.x - room.bounds.left) + clearance;
+    if (side == RightSide) return std::abs(door.start.x - room.bounds.right) + clearance;
+    if (!(door.direction.x > 0)) return clearance;
+    const Vector2 line = side == FloorSide ? room.floorLeft : room.ceilingLeft;
+    const Vector2 direction = side == FloorSide ? room.floorDirection : room.ceilingDirection;
+    const float slope = direction.x > 0 ? direction.y / direction.x : 0;
+    const auto stray = [&](Vector2 end) { return std::abs(end.y - line.y - (end.x - line.x) * slope); };
+    return std::max(stray(door.start), stray(door.end)) + clearance * door.length / door.direction.x;
+}
+
 void Room::RebuildSideDoors() {
     for (auto& side : sideDoors) side.clear();
-    for (Door* const door : doors) sideDoors[door->GetSideOf(id)].push_back(door);
+    wallMargin = 0.5f;
+    for (Door* const door : doors) {
+        sideDoors[door->GetSideOf(id)].push_back(door);
+        wallMargin = std::max(wallMargin, FindReach(*this, *door));
+    }
 }
 
 Door& Map::AddDoor() {
-    ++doorListStamp;
     return *doors.emplace_back(std::make_unique<Door>());
 }
 
@@ -42,7 +60,6 @@ void Map::DestroyDoors(std::vector<Door*>& removed) {
     if (removed.empty()) return;
     std::ranges::sort(removed);
     std::erase_if(doors, [&](const auto& door) { return std::ranges::binary_search(removed, door.get()); });
-    ++doorListStamp;
 }
 
 // A point within one pixel of a sloped line lies on it; a vertical line asks for the same x. The two forms differ in

@@ -1,0 +1,177 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "platform/Files.h"
+#include "script/compiler/MacroScript.h"
+#include "script/scriptorium/Scriptorium.h"
+#include "tests/world/WorldTest.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+// Photographs of the world, in the game's folder of images.
+class WorldFolders : public WorldTest {
+  protected:
+    FilePath TakePhoto(const std::string& name) {
+        game.Write("Images/" + name);
+        const FilePath photo(name, ImagesDirectory);
+        theWorld->RecordCreatedFile(photo);
+        return photo;
+    }
+    void SaveAndLoad() {
+        ASSERT_TRUE(theWorld->Save());
+        ASSERT_TRUE(Load()) << loadError;
+    }
+    static bool IsIn(const std::string& folder, const std::string& name) {
+        return Exists("My Worlds/Meadow/" + folder + "/" + name);
+    }
+};
+
+}  // namespace
+
+TEST_F(WorldFolders, MoveUnusedFilesToTheAttic) {
+    const FilePath kept = TakePhoto("kept.s16");
+    const FilePath givenUp = TakePhoto("given up.s16");
+    SaveAndLoad();
+    for (const FilePath& photo : {kept, givenUp}) theWorld->MarkFileForAttic(photo);
+    theWorld->RecordCreatedFile(kept);
+    SaveAndLoad();
+    // The world that the backup holds may still need it.
+    EXPECT_TRUE(Exists("Images/given up.s16"));
+    SaveAndLoad();
+    EXPECT_FALSE(Exists("Images/given up.s16"));
+    EXPECT_TRUE(IsIn("Attic", "given up.s16"));
+    EXPECT_TRUE(Exists("Images/kept.s16"));
+    // A world that was not saved since then knows nothing of the move.
+    ASSERT_TRUE(Load());
+    EXPECT_TRUE(IsIn("Attic", "given up.s16"));
+}
+
+TEST_F(WorldFolders, MoveFilesOfAnUnsavedWorldToTheBasement) {
+    TakePhoto("saved.s16");
+    ASSERT_TRUE(theWorld->Save());
+    TakePhoto("unsaved.s16");
+    ASSERT_TRUE(Load()) << loadError;
+    EXPECT_TRUE(Exists("Images/saved.s16"));
+    EXPECT_FALSE(Exists("Images/unsaved.s16"));
+    EXPECT_TRUE(IsIn("Basement", "unsaved.s16"));
+
+    // A list that nobody can read does not keep the world from being loaded.
+    game.Write("My Worlds/Meadow/Basement/ClimbingOutOfTheBasement", "damaged");
+    EXPECT_TRUE(Load()) << loadError;
+    EXPECT_TRUE(Exists("Images/saved.s16"));
+}
+
+TEST_F(WorldFolders, TakeNoNamesThatLeadElsewhere) {
+    game.Write("victim.s16");
+    theWorld->RecordCreatedFile(FilePath("victim.s16", NoDirectory));
+    ASSERT_TRUE(Load()) << loadError;
+    EXPECT_TRUE(Exists("victim.s16"));
+}
+
+TEST_F(WorldFolders, GiveCreaturesFromThePorchBack) {
+    for (const char* name : {"new.creature", "known.creature", "excluded.creature"})
+        game.Write(std::string("My Worlds/Meadow/Porch/") + name, "from the porch");
+    game.Write("My Worlds/Meadow/Porch/letter.txt");
+    const std::string exported = DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory);
+    game.Write(exported + "known.creature", "newer");
+    theWorld->ExcludeFromPorch("excluded.creature");
+    SaveAndLoad();
+    EXPECT_EQ(platform::ReadWholeFile(exported + "new.creature"), "from the porch");
+    EXPECT_EQ(platform::ReadWholeFile(exported + "known.creature"), "newer");
+    EXPECT_FALSE(Exists(exported + "excluded.creature"));
+    std::vector<std::string> left;
+    ListFilesInDirectory("My Worlds/Meadow/Porch/", left, "*");
+    EXPECT_THAT(left, ElementsAre("letter.txt"));
+
+    // What cannot be taken over stays where it is.
+    game.Write("My Worlds/Meadow/Porch/waiting.creature");
+    std::filesystem::remove_all(exported);
+    ASSERT_TRUE(Load());
+    EXPECT_TRUE(IsIn("Porch", "waiting.creature"));
+}
+
+namespace {
+
+class Bootstrap : public WorldTest {
+  protected:
+    Bootstrap() {
+        game.Set(MachineConfig(), "Auxiliary 1 Bootstrap Directory", "Other Bootstrap/");
+        AddFolder("Bootstrap/000 Switcher", 0);
+        AddFolder("Bootstrap/001 Base", 1);
+        AddFolder("Bootstrap/003 Tools", 3);
+        AddFolder("Other Bootstrap/004 Guests", 4);
+        DirectoryManager::ReadFromConfigurationFiles();
+    }
+    // Its install script notes the number, its event script is that of all folders.
+    void AddFolder(const std::string& path, int32_t number) {
+        const std::string digits = std::to_string(number);
+        game.Write(path + "/script.zlk",
+                   "testnote " + digits + "\nendm\nscrp 2 1 1 1\nouts \"" + digits + "\"\nendm\n");
+    }
+    // What the install scripts note.
+    std::vector<int32_t> Fill(const std::string& world) {
+        notes.clear();
+        EXPECT_TRUE(Load(world)) << loadError;
+        EXPECT_TRUE(theWorld->Save());
+        return notes;
+    }
+    // The folder whose event script holds.
+    static std::string GetLast() {
+        const MacroScript* const script = theWorld->GetScriptorium().FindExactScript({2, 1, 1, 1});
+        return script ? script->GetDebugInfo()->source : "";
+    }
+};
+
+}  // namespace
+
+TEST_F(Bootstrap, FillsEachWorldOnce) {
+    EXPECT_THAT(Fill("New"), ElementsAre(1, 3, 4));
+    EXPECT_THAT(Fill("New"), IsEmpty());
+    EXPECT_THAT(Fill("Another"), ElementsAre(1, 3, 4));
+    // The scripts of later folders stay in force, but their agents are not made again.
+    AddFolder("Bootstrap/002 Extra", 2);
+    EXPECT_THAT(Fill("New"), ElementsAre(2));
+    EXPECT_EQ(GetLast(), "outs \"4\" ");
+}
+
+TEST_F(Bootstrap, LeavesOutWhatIsSwitchedOffForTheWorld) {
+    game.Write("My Worlds/New/engine_no_auxiliary_bootstrap_1", "1");
+    EXPECT_THAT(Fill("New"), ElementsAre(1, 3));
+    EXPECT_THAT(Fill("Another"), ElementsAre(1, 3, 4));
+    EXPECT_EQ(platform::ReadWholeFile("My Worlds/Another/engine_no_auxiliary_bootstrap_1"), "0");
+}
+
+TEST_F(Bootstrap, RunsAScriptOfTheWorldOnce) {
+    game.Write("My Worlds/New/magic.zlk", "testnote 100");
+    EXPECT_THAT(Fill("New"), ElementsAre(1, 3, 4, 100));
+    EXPECT_FALSE(Exists("My Worlds/New/magic.zlk"));
+    game.Write("My Worlds/New/magic.zlk", "testnote 101");
+    EXPECT_THAT(Fill("New"), ElementsAre(101));
+}
+
+TEST_F(Bootstrap, StartsWithTheSwitcherAlone) {
+    EXPECT_THAT(Fill("Startup"), ElementsAre(0));
+    std::filesystem::remove_all("Bootstrap/000 Switcher");
+    std::filesystem::remove_all("My Worlds/Startup");
+    game.Write("Bootstrap/start.zlk", "testnote 7");
+    EXPECT_THAT(Fill("Startup"), ElementsAre(7));
+}
+
+TEST_F(WorldFolders, AreListedWithTheirPasswords) {
+    for (const char* name : {"Startup", "startup", ".hidden", "Pond"})
+        std::filesystem::create_directory("My Worlds/" + std::string(name));
+    theWorld->password = "sesame";
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_EQ(theWorld->ListWorlds(), 2);
+    EXPECT_THAT(theWorld->worldNames, ElementsAre("Meadow", "Pond"));
+    MakeWorld();
+    EXPECT_EQ(theWorld->GetPassword(0), "sesame");
+    EXPECT_EQ(theWorld->GetPassword(1), "");
+    EXPECT_EQ(theWorld->GetPassword(2), "");
+    EXPECT_EQ(std::filesystem::status(archive).permissions(),
+              std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+}
