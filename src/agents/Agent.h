@@ -519,7 +519,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     bool ReadVoice(QuillarksArchive& archive);
     void ReadLateState(QuillarksArchive& archive);
 
-
     // The room of the centre, as long as neither the centre nor the map changes. Stamp 0 asks for a new search.
     struct RoomCache {
         uint32_t stamp = 0;

@@ -21,7 +21,8 @@ void Agent::Update() {
             ResetLines();
             hasDebugLines = false;
         }
-        if (++updateCount % 5 == 0) UpdateControlledSound();
+        updateCount = WrappingAdd(updateCount, 1);
+        if (updateCount % 5 == 0) UpdateControlledSound();
         if (!unplaced) Move();
         EmitProperty();
         TestChangedSize();
@@ -166,9 +167,12 @@ void Agent::RunScripts() {
     if (windowResizedPending)
         windowResizedPending = ExecuteScriptForEventFromAgent(ScriptEvent::WindowResized, AgentHandle(), ZELKVar(),
                                                               ZELKVar()) == ScriptResult::Busy;
-    if (timerRate > 0 && ++timerCounter >= timerRate) {
-        ExecuteScriptForEventFromAgent(ScriptEvent::Timer, selfHandle, ZELKVar(), ZELKVar());
-        timerCounter = 0;
+    if (timerRate > 0) {
+        timerCounter = WrappingAdd(timerCounter, 1);
+        if (timerCounter >= timerRate) {
+            ExecuteScriptForEventFromAgent(ScriptEvent::Timer, selfHandle, ZELKVar(), ZELKVar());
+            timerCounter = 0;
+        }
     }
     if (running && !machineStack.empty()) RunScript(5);
 }
