@@ -37,6 +37,7 @@ void Agent::Update() {
 }
 
 void Agent::Move() {
+    const Vector2 start = position;
     const bool turns = TestAttributes(Rotatable | Presence) != 0;
     if (turns) AdvanceRotation();
     switch (movementStatus) {
@@ -56,7 +57,12 @@ void Agent::Move() {
             break;
     }
     if (turns) UpdatePresence();
-    if (TestAttributes(Presence)) CollideWithPresences();
+    if (TestAttributes(Presence)) CollideWithPresences(start);
+    // Those that had their turn before would otherwise lag behind until the next tick.
+    if (position != start && !garbage && (carried.IsValid() || !floatDependents.empty())) {
+        lastMovePass = StartMovePass();
+        MoveDependents(position - start, lastMovePass);
+    }
 }
 
 void Agent::TestChangedSize() {
