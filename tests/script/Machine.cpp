@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include "tests/agents/Pebble.h"
 #include "tests/script/ScriptTest.h"
@@ -169,6 +170,23 @@ TEST_F(Machine, EndsScriptsThatNeverEnd) {
         {"reps 7 retn repe", "A loop or a subroutine ends here"},
     };
     for (const auto& [source, error] : cases) EXPECT_THAT(Run(source), HasSubstr(error)) << source;
+}
+
+// The program limits itself in the same way.
+TEST_F(Machine, EndsScriptsThatWantMoreMemoryThanThereIs) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "The address sanitizer ends the process itself.";
+#endif
+    rlimit before;
+    ASSERT_EQ(getrlimit(RLIMIT_DATA, &before), 0);
+    const rlimit limited = {rlim_t(250) << 20, before.rlim_max};
+    ASSERT_EQ(setrlimit(RLIMIT_DATA, &limited), 0);
+    const std::string text = Run("sets va00 \"x\" loop adds va00 va00 ever");
+    const std::string list = Run("setm va00 {1 2 3 4 5 6 7 8} loop setm va00 {va00 va00 va00 va00} ever");
+    setrlimit(RLIMIT_DATA, &before);
+    EXPECT_THAT(text, HasSubstr("{@}adds"));
+    EXPECT_THAT(list, HasSubstr("{@}setm"));
+    EXPECT_EQ(Run("outs \"ok\""), "ok");
 }
 
 TEST_F(Machine, StopsScriptsThatRunInsideOneAnotherWithoutEnd) {
