@@ -43,7 +43,9 @@ class AgentManager {
     void Write(QuillarksArchive& archive) const;
     bool Read(QuillarksArchive& archive);
     // When the whole world has been read: what agents have to do before they can go on.
-    void FinishReading();
+    void FinishReading(const QuillarksArchive& archive);
+    // Listed or not.
+    static std::vector<AgentHandle> GetAgentsRead(const QuillarksArchive& archive);
 
     // --- Making agents ---
 
