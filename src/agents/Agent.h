@@ -508,6 +508,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // The greedy vehicle into whose cabin the agent would fall; null for none.
     AgentHandle FindReceivingVehicle() const;
     void LayDown(Agent& passenger) const;
+    // Those that it carries or that float with it go where they belong, and theirs after them.
+    void PlaceDependents(uint32_t pass);
     void ResumeControlledSound(int32_t volume, int32_t pan);
     // The pointer has scripts for each kind of agent.
     void RunPointerScript(const Agent& passenger, int32_t event);

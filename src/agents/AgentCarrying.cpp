@@ -1,4 +1,5 @@
 #include <cmath>
+#include <utility>
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
@@ -219,6 +220,17 @@ void Agent::MoveDependents(Vector2 delta, uint32_t pass) {
     for (const AgentHandle& dependent : floatDependents)
         if (Agent* const agent = dependent.Get(); agent && agent->floatTarget == selfHandle)
             agent->MoveAsDependent(delta, pass);
+}
+
+void Agent::PlaceDependents(uint32_t pass) {
+    const auto place = [pass](Agent& dependent) {
+        if (std::exchange(dependent.lastMovePass, pass) == pass) return;
+        dependent.movementStatus == Carried ? dependent.MoveCarried() : dependent.UpdateFloatingPosition();
+        dependent.PlaceDependents(pass);
+    };
+    if (Agent* const passenger = carried.Get(); passenger && passenger->movementStatus == Carried) place(*passenger);
+    for (const AgentHandle& dependent : floatDependents)
+        if (Agent* const agent = dependent.Get(); agent && agent->movementStatus == Floating) place(*agent);
 }
 
 void Agent::ShiftIntoWrapRange(int32_t metaRoomId) {
