@@ -24,6 +24,7 @@ class FilePath;
 class Gallery;
 class TintManager;
 class InvalidAgentHandle;
+class MetaRoom;
 class ZELKMachine;
 struct LineStyle;
 struct Message;
@@ -514,6 +515,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // The pointer has scripts for each kind of agent.
     void RunPointerScript(const Agent& passenger, int32_t event);
     void CollideWith(Agent& other, Vector2 way);
+    const MetaRoom* FindSharedWrap(Vector2 point) const;
     int32_t GetMetaRoomOfCore(Vector2 place) const;
     bool MoveCoreToSafePlace(Vector2 place, int32_t metaRoom);
     // Null when none is set for the pose.

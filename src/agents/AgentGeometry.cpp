@@ -40,31 +40,34 @@ int32_t Agent::GetRoom() const {
     return found.chosenId;
 }
 
+// The metaroom that the agent shares with the point, if it wraps.
+const MetaRoom* Agent::FindSharedWrap(Vector2 point) const {
+    if (!theWorld || theWorld->GetMap().GetWrappingMetaRoomCount() == 0) return nullptr;
+    const Map& map = theWorld->GetMap();
+    int32_t id = -1;
+    if (!map.FindMetaRoomAtPoint(point.x, point.y, id) || id < 0 || id != GetMetaRoom()) return nullptr;
+    const MetaRoom* const metaRoom = map.GetMetaRoom(id);
+    return metaRoom->wraps ? metaRoom : nullptr;
+}
+
 Vector2 Agent::WrapPointToAgent(Vector2 point) const {
-    const int32_t metaRoom = GetMetaRoom();
-    int32_t metaRoomOfPoint = -1;
-    if (theWorld->GetMap().FindMetaRoomAtPoint(point.x, point.y, metaRoomOfPoint) && metaRoomOfPoint == metaRoom)
-        point.x = GetCentre().x + theWorld->GetMap().WrappedDeltaX(metaRoom, GetCentre().x, point.x);
+    const float centre = GetCentre().x;
+    if (const MetaRoom* const metaRoom = FindSharedWrap(point))
+        point.x = centre + theWorld->GetMap().WrappedDeltaX(metaRoom->id, centre, point.x);
     return point;
 }
 
 bool Agent::OverlapsRect(const FloatRect& rectangle) const {
     if (!(rectangle.top <= position.y + height && position.y <= rectangle.bottom)) return false;
-    const Map& map = theWorld->GetMap();
-    if (map.GetWrappingMetaRoomCount() > 0) {
-        const Vector2 centre = {(rectangle.left + rectangle.right) / 2, (rectangle.top + rectangle.bottom) / 2};
-        const int32_t metaRoom = GetMetaRoom();
-        int32_t metaRoomThere = -1;
-        if (metaRoom >= 0 && map.GetMetaRoom(metaRoom)->wraps &&
-            map.FindMetaRoomAtPoint(centre.x, centre.y, metaRoomThere) && metaRoomThere == metaRoom) {
-            // Is there a whole number of widths that brings the agent to the rectangle?
-            const double period = map.GetMetaRoom(metaRoom)->width;
-            const auto [low, high] = std::minmax(rectangle.left, rectangle.right);
-            const auto [left, right] = std::minmax(position.x, position.x + width);
-            const double first = std::ceil((double(low) - right) / period);
-            const double last = std::floor((double(high) - left) / period);
-            return std::isfinite(first) && std::isfinite(last) && first <= last;
-        }
+    const Vector2 centre = {(rectangle.left + rectangle.right) / 2, (rectangle.top + rectangle.bottom) / 2};
+    if (const MetaRoom* const metaRoom = FindSharedWrap(centre)) {
+        // Is there a whole number of widths that brings the agent to the rectangle?
+        const double period = metaRoom->width;
+        const auto [low, high] = std::minmax(rectangle.left, rectangle.right);
+        const auto [left, right] = std::minmax(position.x, position.x + width);
+        const double first = std::ceil((double(low) - right) / period);
+        const double last = std::floor((double(high) - left) / period);
+        return std::isfinite(first) && std::isfinite(last) && first <= last;
     }
     return rectangle.left <= position.x + width && position.x <= rectangle.right;
 }
