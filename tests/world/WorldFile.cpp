@@ -137,6 +137,13 @@ TEST_F(WorldFile, KeepsWhatWasLoadedAsTheBackup) {
     EXPECT_NE(ReadArchive(), firstSave);
     EXPECT_FALSE(Exists(archive + ".tmp"));
 
+    // The program ended after the old file became the backup, and before the new one took its place.
+    std::filesystem::rename(archive, archive + ".tmp");
+    ASSERT_TRUE(Load()) << loadError;
+    EXPECT_EQ(theWorld->worldTick, 0);
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_EQ(ReadArchive(".bak"), loaded);
+
     // A world that had to be loaded from its backup does not replace it.
     game.Write(archive, "damaged");
     EXPECT_FALSE(Load());
