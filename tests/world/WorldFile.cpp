@@ -18,6 +18,7 @@
 #include "tests/world/WorldTest.h"
 #include "world/map/Map.h"
 
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
@@ -96,6 +97,28 @@ TEST_F(WorldFile, HoldsTheWholeWorld) {
         ASSERT_EQ(alike.size(), 3);
         for (int i = 0; i < 3; ++i) EXPECT_EQ(alike[size_t(i)].AsAgent().variables[0].GetInteger(), i);
     }
+}
+
+TEST_F(WorldFile, HoldsScriptsInTheMiddle) {
+    InstallScript({2, 1, 1, 1000}, "setv va00 5 wait 3 testnote va00 addv va00 1 testnote va00");
+    const auto tick = [](int32_t count) {
+        for (; count > 0; --count) GetAgentManager().ForEachAgent([](Agent& agent) { agent.Update(); });
+    };
+    const auto finish = [&] {
+        notes.clear();
+        int32_t ticks = 0;
+        for (; notes.size() < 2 && ticks < 50; ++ticks) tick(1);
+        return ticks;
+    };
+    Agent& agent = AddAgent({2, 1, 1});
+    ASSERT_EQ(agent.ExecuteScriptForEvent(1000, ZELKVar(), ZELKVar(), ZELKVar()), ScriptResult::Started);
+    tick(2);
+    ASSERT_TRUE(theWorld->Save());
+    const int32_t ticksLeft = finish();
+    EXPECT_THAT(notes, ElementsAre(5, 6));
+    ASSERT_TRUE(Load()) << loadError;
+    EXPECT_EQ(finish(), ticksLeft);
+    EXPECT_THAT(notes, ElementsAre(5, 6));
 }
 
 TEST_F(WorldFile, KeepsWhatWasLoadedAsTheBackup) {

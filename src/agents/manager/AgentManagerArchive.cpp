@@ -109,7 +109,19 @@ void AgentManager::ReadBroadcasts(QuillarksArchive& archive) {
     }
 }
 
-void AgentManager::FinishReading() {
+std::vector<AgentHandle> AgentManager::GetAgentsRead(const QuillarksArchive& archive) {
+    std::vector<AgentHandle> read;
+    for (PersistentObject* const object : archive.GetAgentsRead()) {
+        AgentHandle agent(static_cast<AgentIdentity*>(object));
+        if (agent.IsValid()) read.push_back(std::move(agent));
+    }
+    return read;
+}
+
+void AgentManager::FinishReading(const QuillarksArchive& archive) {
+    // Whom others know but the list does not would be a ghost. Only creatures that still grow are not listed yet.
+    for (const AgentHandle& agent : GetAgentsRead(archive))
+        if (!agent.IsCreature() && !(FindByUniqueId(agent.AsAgent().uniqueId) == agent)) KillAgent(agent);
     ForEachAgent([this](Agent& agent) {
         if (agent.halted)
             KillAgent(agent.GetSelfHandle());
