@@ -24,6 +24,7 @@ class FilePath;
 class Gallery;
 class TintManager;
 class InvalidAgentHandle;
+class MetaRoom;
 class ZELKMachine;
 struct LineStyle;
 struct Message;
@@ -195,6 +196,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual void PickUp(const AgentHandle& agent);
     virtual void Drop(const AgentHandle& agent);
     bool RequestDrop(const AgentHandle& sender, const ZELKVar& first, const ZELKVar& second, bool force) final;
+    // What the agent lets go flies on like this.
+    virtual Vector2 GetThrowVelocity() const { return {}; }
     // To where its carrier holds it now.
     void MoveCarried();
     // Stops floating with another agent.
@@ -211,6 +214,9 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual int32_t GetCarriedPlane() const;
     // Whether the vehicle's cabin takes in what is let go where the agent is.
     virtual bool HasRoomFor(const Agent& /*agent*/) const { return false; }
+    // The cabin of a vehicle, in the world, and the room that its passengers are in: -1 for the one around them.
+    virtual FloatRect GetCabin() const { return {}; }
+    virtual int32_t GetCabinRoom() const { return -1; }
     // One unset point of each sort for every image of the agent.
     void AddDefaultHandlePoints();
 
@@ -473,7 +479,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void MoveFloating();
     virtual void MoveInCabin();
     void UpdatePresence();
-    void CollideWithPresences();
+    // The position is that of the beginning of the tick.
+    void CollideWithPresences(Vector2 start);
     void EmitProperty();
     // One whose picture has grown beyond its room would stick there.
     void TestChangedSize();
@@ -501,8 +508,16 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
 
     // The greedy vehicle into whose cabin the agent would fall; null for none.
     AgentHandle FindReceivingVehicle() const;
+    void LayDown(Agent& passenger) const;
+    // Those that it carries or that float with it go where they belong, and theirs after them.
+    void PlaceDependents(uint32_t pass);
+    void ResumeControlledSound(int32_t volume, int32_t pan);
     // The pointer has scripts for each kind of agent.
     void RunPointerScript(const Agent& passenger, int32_t event);
+    void CollideWith(Agent& other, Vector2 way);
+    const MetaRoom* FindSharedWrap(Vector2 point) const;
+    int32_t GetMetaRoomOfCore(Vector2 place) const;
+    bool MoveCoreToSafePlace(Vector2 place, int32_t metaRoom);
     // Null when none is set for the pose.
     const Vector2* FindHandlePoint(const std::vector<Vector2>& points, int32_t pose) const;
     // Whether this is the other agent, or is carried by it, directly or through others. A chain without end counts.
@@ -518,7 +533,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     bool ReadMachines(QuillarksArchive& archive);
     bool ReadVoice(QuillarksArchive& archive);
     void ReadLateState(QuillarksArchive& archive);
-
 
     // The room of the centre, as long as neither the centre nor the map changes. Stamp 0 asks for a new search.
     struct RoomCache {

@@ -177,6 +177,7 @@ bool Agent::Read(QuillarksArchive& archive) {
     TransferRelations(*this, read);
     ReadEmission(archive);
     TransferClicks(*this, read);
+    if (clickIndex < -1 || clickIndex >= int32_t(clickMessages.size())) clickIndex = -1;
 
     if (!ReadMachines(archive) || !ports.Read(archive)) return false;
     ports.SetOwner(selfHandle);
@@ -219,10 +220,14 @@ bool Agent::Read(QuillarksArchive& archive) {
 
 bool Agent::ReadMachines(QuillarksArchive& archive) {
     if (archive.GetVersion() < Since::Machines) return GetMachine().Read(archive);
-    archive.Read(machineStack);
-    archive.Read(machinePool);
-    for (auto* const machines : {&machineStack, &machinePool}) std::erase(*machines, nullptr);
-    if (machineStack.empty()) machineStack.push_back(std::make_unique<ZELKMachine>());
+    // The agent keeps its first machine until all others are there: it never is without one.
+    std::vector<std::unique_ptr<ZELKMachine>> stack, pool;
+    archive.Read(stack);
+    archive.Read(pool);
+    std::erase(stack, nullptr);
+    std::erase(pool, nullptr);
+    if (!stack.empty()) machineStack = std::move(stack);
+    machinePool = std::move(pool);
     return true;
 }
 

@@ -11,24 +11,29 @@
 #include "script/machine/ZELKMachine.h"
 #include "world/World.h"
 
-// Events run scripts in nearly every step here. After each of them the agent may have left the world: nothing below
-// does harm to one that has, and its machines are gone.
-
 void Agent::Update() {
+    static constexpr void (Agent::*steps[])() = {
+        &Agent::Move,
+        &Agent::EmitProperty,
+        &Agent::TestChangedSize,
+        &Agent::RunInputScripts,
+        &Agent::TestConnections,
+        &Agent::DrawDebugMarks,
+        &Agent::RunScripts,
+    };
     const AgentHandle self = selfHandle;
     try {
         if (hasDebugLines) {
             ResetLines();
             hasDebugLines = false;
         }
-        if (++updateCount % 5 == 0) UpdateControlledSound();
-        if (!unplaced) Move();
-        EmitProperty();
-        TestChangedSize();
-        RunInputScripts();
-        TestConnections();
-        DrawDebugMarks();
-        RunScripts();
+        updateCount = WrappingAdd(updateCount, 1);
+        if (updateCount % 5 == 0) UpdateControlledSound();
+        for (const auto step : steps) {
+            (this->*step)();
+            // Nearly every step can run scripts.
+            if (garbage) return;
+        }
     } catch (const BasicException& exception) {
         running = false;
         ShowExceptionError(exception, "Agent::Update");
@@ -36,6 +41,8 @@ void Agent::Update() {
 }
 
 void Agent::Move() {
+    if (unplaced) return;
+    const Vector2 start = position;
     const bool turns = TestAttributes(Rotatable | Presence) != 0;
     if (turns) AdvanceRotation();
     switch (movementStatus) {
@@ -54,8 +61,11 @@ void Agent::Move() {
             MoveCarried();
             break;
     }
+    if (garbage) return;
     if (turns) UpdatePresence();
-    if (TestAttributes(Presence)) CollideWithPresences();
+    if (TestAttributes(Presence)) CollideWithPresences(start);
+    // Those that had their turn before would otherwise lag behind until the next tick.
+    if (position != start && !garbage) PlaceDependents(lastMovePass = StartMovePass());
 }
 
 void Agent::TestChangedSize() {
@@ -166,9 +176,12 @@ void Agent::RunScripts() {
     if (windowResizedPending)
         windowResizedPending = ExecuteScriptForEventFromAgent(ScriptEvent::WindowResized, AgentHandle(), ZELKVar(),
                                                               ZELKVar()) == ScriptResult::Busy;
-    if (timerRate > 0 && ++timerCounter >= timerRate) {
-        ExecuteScriptForEventFromAgent(ScriptEvent::Timer, selfHandle, ZELKVar(), ZELKVar());
-        timerCounter = 0;
+    if (timerRate > 0) {
+        timerCounter = WrappingAdd(timerCounter, 1);
+        if (timerCounter >= timerRate) {
+            ExecuteScriptForEventFromAgent(ScriptEvent::Timer, selfHandle, ZELKVar(), ZELKVar());
+            timerCounter = 0;
+        }
     }
     if (running && !machineStack.empty()) RunScript(5);
 }

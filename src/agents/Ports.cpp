@@ -1,5 +1,6 @@
 #include "agents/Ports.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "agents/Agent.h"
@@ -139,7 +140,7 @@ bool InputPort::Read(QuillarksArchive& archive) {
     // The output port tells the same: what it says alone counts, so that both sides agree whatever the archive holds.
     OutputPort* ignored;
     archive.ReadObject(ignored);
-    archive.Read(signalGlow);
+    signalGlow = std::clamp(archive.Get<int32_t>(), 0, BrightGlow);
     return true;
 }
 

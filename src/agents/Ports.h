@@ -48,8 +48,9 @@ class InputPort : public Port {
     void ConnectTo(OutputPort& output);
     void Disconnect();
 
-    int32_t messageNumber = 0;     // what the owner is sent when a signal comes in
-    int32_t signalGlow = 0;        // 200 after a signal; colours the wire
+    int32_t messageNumber = 0;  // what the owner is sent when a signal comes in
+    static constexpr int32_t BrightGlow = 200;
+    int32_t signalGlow = 0;        // bright after a signal; colours the wire
     OutputPort* source = nullptr;  // not owned; lists this input exactly once
 };
 

@@ -74,6 +74,7 @@ void ConnectModules() {
 void PrepareProcess() {
     platform::SetUpCrashReporter("Quillarks Engine", App::GetVersionString());
     platform::InstallQuitSignals();
+    platform::LimitMemory();
     platform::CaptureConsole();
     SDL_SetLogOutputFunction(ForwardSdlLog, nullptr);
     std::setlocale(LC_NUMERIC, "C");

@@ -4,6 +4,7 @@
 #include <SDL3/SDL.h>
 #include <signal.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 
 #include <algorithm>
 #include <atomic>
@@ -99,6 +100,17 @@ void CaptureStream(std::FILE* stream, int number, const char* fileName) {
 void CaptureConsole() {
     CaptureStream(stdout, STDOUT_FILENO, "stdout.txt");
     CaptureStream(stderr, STDERR_FILENO, "stderr.txt");
+}
+
+void LimitMemory() {
+    const MemoryStatus memory = GetMemoryStatus();
+    const rlim_t most = memory.total / 4 * 3;
+    // Address sanitizers reserve far more than that from the start.
+    const uint64_t inUse = memory.totalAddresses - memory.availableAddresses;
+    rlimit limit;
+    if (getrlimit(RLIMIT_DATA, &limit) != 0 || limit.rlim_cur <= most || inUse >= most) return;
+    limit.rlim_cur = most;
+    setrlimit(RLIMIT_DATA, &limit);
 }
 
 bool OpenWebPage(const std::string& address) {

@@ -17,6 +17,10 @@ bool QuitSignalled();
 // Standard output and error unbuffered; where one is closed, a file takes its place.
 void CaptureConsole();
 
+// To three quarters of what the machine has. Whoever asks for more gets an error that can be handled; without a limit,
+// the system would end the whole process.
+void LimitMemory();
+
 bool OpenWebPage(const std::string& address);
 
 // Without destructors and without saving.

@@ -62,6 +62,7 @@ void AgentArchive::FillFields() {
     agent.attributes = Agent::Carryable | Agent::Mouseable;
     agent.permissions = Agent::MayHit;
     agent.inputMask = 5;
+    agent.clickIndex = 2;
     agent.boundingBoxColour = {9, 8, 7};
     agent.pickUpPoints = {{1, 2}, {-1, -1}};
     agent.carryPoints = {{3, 4}};
@@ -130,6 +131,24 @@ TEST_F(AgentArchive, ScriptsGoOnWhereTheyWaited) {
     EXPECT_THAT(TakeNotes(), ElementsAre(1, 2));
     EXPECT_FALSE(read.AsAgent().IsRunningScript());
     read.AsAgent().MakeGarbage();
+}
+
+TEST_F(AgentArchive, ScriptsGoOnInALoadedWorld) {
+    Install(1000, "inst testnote 1 seta va01 _p1_ call 1001 0 0 targ va01 testnote ov05");
+    Install(1001, "testnote 2 wait 5 testnote 3");
+    Agent& other = AddAgent({2, 3, 5});
+    other.variables[5].SetInteger(4);
+    agent.ExecuteScriptForEventFromAgent(1000, handle, ZELKVar(other.GetSelfHandle()), ZELKVar());
+    Update(agent);
+    const uint32_t id = agent.uniqueId;
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_THAT(TakeNotes(), ElementsAre(1, 2));
+
+    ASSERT_TRUE(WorldTest::Load()) << loadError;
+    Agent& loaded = GetAgentManager().FindByUniqueId(id).AsAgent();
+    for (int tick = 0; tick < 10; ++tick) Update(loaded);
+    EXPECT_THAT(TakeNotes(), ElementsAre(3, 4));
+    EXPECT_FALSE(loaded.IsRunningScript());
 }
 
 TEST_F(AgentArchive, SmellsAreRegisteredAnew) {

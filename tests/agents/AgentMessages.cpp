@@ -12,8 +12,13 @@ class AgentMessages : public AgentTest {
   protected:
     // Straight to the agent, as the world delivers it.
     void Send(void (Agent::*handler)(const Message&), int32_t number, const AgentHandle& from) {
-        (agent.*
-         handler)({.from = ZELKVar(from), .to = handle, .messageNumber = number, .param1 = ZELKVar(1), .param2 = {}});
+        Message message;
+        message.from.SetAgent(from);
+        message.to = handle;
+        message.messageNumber = number;
+        message.param1.SetInteger(1);
+        Agent& receiver = agent;
+        (receiver.*handler)(message);
     }
     void PickUp(const Agent& picker) { Send(&Agent::HandlePickup, MessageNumber::Pickup, picker.GetSelfHandle()); }
     Agent& AddPicker(uint32_t kindFlags) {

@@ -1,5 +1,8 @@
 #include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "display/images/SpriteFileReader.h"
+#include "tests/display/SpriteBytes.h"
+#include "tests/persistence/GameFolder.h"
 #include "tests/script/ScriptTest.h"
 #include "world/World.h"
 
@@ -75,4 +78,15 @@ TEST_F(EngineWords, TellWhatTheUserDoes) {
     Check({{"outv movx outv movy", "10.000000-2.000000"}});
     theInputQueue.PostMouseMove({0, 0});
     for (int i = 0; i < 3; ++i) theInputQueue.Clear();
+}
+
+TEST_F(EngineWords, CountTheImagesOfSpriteFiles) {
+    const GameFolder game;
+    std::filesystem::create_directory("Images");
+    testing::internal::CaptureStdout();
+    ASSERT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
+    testing::internal::GetCapturedStdout();
+    const SpriteImage image = MakePlainImage(1, {7});
+    game.Write("Images/three.s16", MakeSpriteFile(SpriteHas565Pixels, {image, image, image}));
+    Check({{"outv fmct \"three\" outv fmct \"none\" outv fmct \"../Images/three\"", "300"}});
 }

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include "tests/agents/Pebble.h"
 #include "tests/script/ScriptTest.h"
@@ -68,12 +69,14 @@ TEST_F(Machine, WaitsInACommandUntilThatLetsItGoOn) {
 }
 
 TEST_F(Machine, GoesOnBehindACommandThatHasFailed) {
-    // FROM is an agent. The error stands in the middle of an operand.
-    const auto script = Compile("testnote 1 testnote from testnote 3");
+    // FROM is an agent. There are more operands behind it.
+    const auto script = Compile("testnote 1 outs subs from 1 2 testnote 3");
     ZELKMachine machine;
     Start(machine, *script);
-    EXPECT_EQ(Update(machine, 5), "A number was expected");
-    EXPECT_EQ(script->GetDebugInfo()->FindSourceOffset(machine.GetInstructionStart()), 11);
+    EXPECT_EQ(Update(machine, 5), "A string was expected");
+    // Debuggers look at the place, too.
+    for (const int32_t place : {machine.GetInstructionStart(), machine.GetPlace()})
+        EXPECT_EQ(script->GetDebugInfo()->FindSourceOffset(place), 11);
     EXPECT_EQ(Update(machine, 5), "");
     EXPECT_THAT(notes, ElementsAre(1, 3));
 }
@@ -169,6 +172,23 @@ TEST_F(Machine, EndsScriptsThatNeverEnd) {
         {"reps 7 retn repe", "A loop or a subroutine ends here"},
     };
     for (const auto& [source, error] : cases) EXPECT_THAT(Run(source), HasSubstr(error)) << source;
+}
+
+// The program limits itself in the same way.
+TEST_F(Machine, EndsScriptsThatWantMoreMemoryThanThereIs) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "The address sanitizer ends the process itself.";
+#endif
+    rlimit before;
+    ASSERT_EQ(getrlimit(RLIMIT_DATA, &before), 0);
+    const rlimit limited = {rlim_t(250) << 20, before.rlim_max};
+    ASSERT_EQ(setrlimit(RLIMIT_DATA, &limited), 0);
+    const std::string text = Run("sets va00 \"x\" loop adds va00 va00 ever");
+    const std::string list = Run("setm va00 {1 2 3 4 5 6 7 8} loop setm va00 {va00 va00 va00 va00} ever");
+    setrlimit(RLIMIT_DATA, &before);
+    EXPECT_THAT(text, HasSubstr("{@}adds"));
+    EXPECT_THAT(list, HasSubstr("{@}setm"));
+    EXPECT_EQ(Run("outs \"ok\""), "ok");
 }
 
 TEST_F(Machine, StopsScriptsThatRunInsideOneAnotherWithoutEnd) {

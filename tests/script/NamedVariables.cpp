@@ -6,7 +6,10 @@ namespace {
 
 class NamedVariables : public ScriptTest {
   protected:
-    NamedVariables() { theWorld = std::make_unique<World>(); }
+    NamedVariables() {
+        theWorld = std::make_unique<World>();
+        GetApp().myZureVariables = GameVariables("ZURE");
+    }
     ~NamedVariables() override {
         theWorld.reset();
         GetApp().myZureVariables = GameVariables("ZURE");

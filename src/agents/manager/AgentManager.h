@@ -43,7 +43,9 @@ class AgentManager {
     void Write(QuillarksArchive& archive) const;
     bool Read(QuillarksArchive& archive);
     // When the whole world has been read: what agents have to do before they can go on.
-    void FinishReading();
+    void FinishReading(const QuillarksArchive& archive);
+    // Listed or not.
+    static std::vector<AgentHandle> GetAgentsRead(const QuillarksArchive& archive);
 
     // --- Making agents ---
 
@@ -102,6 +104,8 @@ class AgentManager {
     void FindByClassifier(const Classifier& query, std::vector<AgentHandle>& found);
     void FindTouching(const Classifier& query, const FloatRect& rectangle, std::vector<AgentHandle>& found);
     void FindVisible(const AgentHandle& viewer, const Classifier& query, std::vector<AgentHandle>& found);
+    // Other agents with a presence that may touch that of the agent, the newest first.
+    void FindPresencesNear(const Agent& agent, std::vector<AgentHandle>& found);
     int32_t CountByClassifier(const Classifier& query) const;
     // The topmost agent whose image covers the point, with the given attributes among those of the mask. Never the
     // excluded one. The pointer looks through agents with the attribute for that, unless it is told to see them.
@@ -118,6 +122,8 @@ class AgentManager {
     // In the next tick.
     void QueueBroadcast(int32_t event, const ZELKVar& from, const ZELKVar& first, const ZELKVar& second);
     void DeliverQueuedBroadcasts();
+    // With a world goes what was to be told there.
+    void ForgetQueuedBroadcasts() { queuedBroadcasts.clear(); }
 
     // --- Files that were replaced while the world runs ---
 
@@ -167,6 +173,7 @@ class AgentManager {
     void Enter(const AgentHandle& handle);
     void TakeFromKind(const Registration& registration);
     void RemoveFromLists(Agent& agent);
+    static bool HasOpenFieldBeforeGivenOne(const Classifier& query);
     template <typename Visit>
     void ForEachKind(const Classifier& query, Visit visit) const;
     bool ReadAgents(QuillarksArchive& archive);
@@ -178,8 +185,6 @@ class AgentManager {
     std::unordered_map<uint32_t, Registration> registrations;  // by unique id
     std::map<Classifier, EntryList> kinds;                     // none is empty
     std::vector<AgentHandle> creatures;
-    // Those that were killed since the last flush. A command may still be at work on a variable of one of them.
-    std::vector<AgentHandle> departed;
     std::vector<const Agent*> dying;  // whose kill is not over yet
     AgentHandle pointer;
     uint32_t lastUniqueId = 1;

@@ -86,10 +86,8 @@ void Command_SRTL(ZELKMachine& machine) {
     const VariableOperand operand = FetchListOperand(machine);
     const bool isDescending = machine.FetchInteger() != 0;
     ZELKVar::List& list = GetList(machine.Confirm(operand));
-    if (isDescending)
-        std::sort(list.begin(), list.end(), [](const ZELKVar& a, const ZELKVar& b) { return b.Less(a); });
-    else
-        std::sort(list.begin(), list.end(), [](const ZELKVar& a, const ZELKVar& b) { return a.Less(b); });
+    std::sort(list.begin(), list.end(),
+              [&](const ZELKVar& a, const ZELKVar& b) { return isDescending ? b.Less(a) : a.Less(b); });
 }
 
 void Command_REVL(ZELKMachine& machine) {

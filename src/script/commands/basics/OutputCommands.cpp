@@ -34,12 +34,11 @@ void Command_OUTX(ZELKMachine& machine) {
     for (const char character : machine.FetchString()) {
         constexpr std::string_view special("\0\t\n\r\"'\\", 7);
         const size_t found = special.find(character);
-        if (found == special.npos)
-            quoted += character;
-        else
-            (quoted += '\\') += "0tnr\"'\\"[found];
+        if (found != special.npos) quoted += '\\';
+        quoted += found != special.npos ? "0tnr\"'\\"[found] : character;
     }
-    Write(machine, quoted += '"');
+    quoted += '"';
+    Write(machine, quoted);
 }
 
 // --- Input ---

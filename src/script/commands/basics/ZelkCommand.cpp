@@ -38,7 +38,8 @@ class ZelkCall {
         text = caller.FetchString();
         throwsFailures = caller.FetchInteger() != 0;
         catchesErrors = caller.FetchInteger() != 0;
-        ++caller.containerChangeCount;
+        // Even for scripts that free nothing: what a command may do must not depend on them.
+        ++ZELKMachine::containerChangeCount;
         report = caller.FetchVariableOperand();
     }
 
@@ -54,7 +55,8 @@ class ZelkCall {
     }
 
   private:
-    // These answer false when the call ends with a failure.
+    // These answer false when the call ends with a failure. It also ends when a script has stopped the very one that
+    // waits for it; what the caller's machine holds belongs to another script then.
 
     bool InstallScript(std::string_view piece) {
         std::istringstream source{std::string(piece)};
@@ -82,20 +84,19 @@ class ZelkCall {
             runner.partNumber = caller.partNumber;
             runner.localVariables = caller.localVariables;
         }
-        ++caller.containerChangeCount;
         try {
             runner.UpdateVM(ZELKMachine::NoLimit);
         } catch (const ZELKMachineRunError& error) {
             if (!catchesErrors) throw;
-            return FailScript(error.what());
+            return !caller.HasScriptEnded() && FailScript(error.what());
         }
-        // The piece may have stopped the very script that waits for it.
-        if (sharesEnvironment && !caller.HasScriptEnded()) {
+        if (caller.HasScriptEnded()) return false;
+        if (sharesEnvironment) {
             caller.targ = runner.targ;
             caller.partNumber = runner.partNumber;
             caller.localVariables = std::move(runner.localVariables);
         }
-        return !caller.HasScriptEnded();
+        return true;
     }
 
     // Null when the call ends with a failure.
