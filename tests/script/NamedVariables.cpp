@@ -6,11 +6,11 @@ namespace {
 
 class NamedVariables : public ScriptTest {
   protected:
-    NamedVariables() { theWorld = std::make_unique<World>(); }
-    ~NamedVariables() override {
-        theWorld.reset();
+    NamedVariables() {
+        theWorld = std::make_unique<World>();
         GetApp().myZureVariables = GameVariables("ZURE");
     }
+    ~NamedVariables() override { theWorld.reset(); }
 };
 
 }  // namespace
