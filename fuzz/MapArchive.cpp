@@ -1,4 +1,3 @@
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -6,40 +5,13 @@
 #include "common/Catalogue.h"
 #include "common/Exceptions.h"
 #include "fuzz/Fuzzer.h"
-#include "persistence/QuillarksArchive.h"
+#include "fuzz/Payload.h"
 #include "world/map/Map.h"
 
-// Saved maps with anything in them. The input is what an archive holds after decompression, so that damage reaches the
-// map and does not end at a checksum. A map that is accepted must also stand being used.
+// Saved maps with anything in them. A map that is accepted must also stand being used.
 
-static std::string WrapPayload(const std::string& payload) {
-    int32_t version = 0;
-    std::memcpy(&version, payload.data(), std::min(payload.size(), sizeof version));
-    std::ostringstream bytes;
-    QuillarksArchive archive(bytes, version);
-    if (payload.size() > sizeof version)
-        archive.WriteBytes(payload.data() + sizeof version, payload.size() - sizeof version);
-    archive.Close();
-    return bytes.str();
-}
-
-static std::string SavePayload(const Map& map, int32_t version) {
-    std::stringstream bytes;
-    QuillarksArchive writer(bytes, version);
-    map.Write(writer);
-    writer.Close();
-    QuillarksArchive reader(bytes);
-    std::string payload(reinterpret_cast<const char*>(&version), sizeof version);
-    try {
-        for (;;) payload.push_back(reader.Get<char>());
-    } catch (const QuillarksArchive::Exception&) {
-    }
-    // Without the property rates, a megabyte in which damage does nothing.
-    static constexpr char header[] = {0, 1, 0, 0, 0, 1, 0, 0};
-    const size_t rates = version < 41 ? payload.npos : payload.rfind(std::string_view(header, sizeof header));
-    if (rates != payload.npos)
-        payload.replace(rates, sizeof header + 65536 * sizeof(PropertyRates), std::string(sizeof header, 0));
-    return payload;
+static std::string SaveMap(const Map& map, int32_t version) {
+    return SavePayload([&](QuillarksArchive& archive) { map.Write(archive); }, version);
 }
 
 static std::vector<std::string> MakeSeeds() {
@@ -56,9 +28,9 @@ static std::vector<std::string> MakeSeeds() {
     }
     map.SetLinkStrength(0, 5, 50);
     map.SetRoomProperty(1, 2, 0.5f);
-    std::vector<std::string> seeds = {SavePayload(map, 3), SavePayload(map, 39), SavePayload(map, 58)};
+    std::vector<std::string> seeds = {SaveMap(map, 3), SaveMap(map, 39), SaveMap(map, 58)};
     map.SetMetaRoomWrap(1, true);
-    seeds.push_back(SavePayload(map, 66));
+    seeds.push_back(SaveMap(map, 66));
     return seeds;
 }
 

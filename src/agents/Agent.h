@@ -211,6 +211,9 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual int32_t GetCarriedPlane() const;
     // Whether the vehicle's cabin takes in what is let go where the agent is.
     virtual bool HasRoomFor(const Agent& /*agent*/) const { return false; }
+    // The cabin of a vehicle, in the world, and the room that its passengers are in: -1 for the one around them.
+    virtual FloatRect GetCabin() const { return {}; }
+    virtual int32_t GetCabinRoom() const { return -1; }
     // One unset point of each sort for every image of the agent.
     void AddDefaultHandlePoints();
 

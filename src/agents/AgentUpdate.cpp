@@ -11,10 +11,16 @@
 #include "script/machine/ZELKMachine.h"
 #include "world/World.h"
 
-// Events run scripts in nearly every step here. After each of them the agent may have left the world: nothing below
-// does harm to one that has, and its machines are gone.
-
 void Agent::Update() {
+    static constexpr void (Agent::*steps[])() = {
+        &Agent::Move,
+        &Agent::EmitProperty,
+        &Agent::TestChangedSize,
+        &Agent::RunInputScripts,
+        &Agent::TestConnections,
+        &Agent::DrawDebugMarks,
+        &Agent::RunScripts,
+    };
     const AgentHandle self = selfHandle;
     try {
         if (hasDebugLines) {
@@ -23,13 +29,11 @@ void Agent::Update() {
         }
         updateCount = WrappingAdd(updateCount, 1);
         if (updateCount % 5 == 0) UpdateControlledSound();
-        if (!unplaced) Move();
-        EmitProperty();
-        TestChangedSize();
-        RunInputScripts();
-        TestConnections();
-        DrawDebugMarks();
-        RunScripts();
+        for (const auto step : steps) {
+            (this->*step)();
+            // Nearly every step can run scripts.
+            if (garbage) return;
+        }
     } catch (const BasicException& exception) {
         running = false;
         ShowExceptionError(exception, "Agent::Update");
@@ -37,6 +41,7 @@ void Agent::Update() {
 }
 
 void Agent::Move() {
+    if (unplaced) return;
     const bool turns = TestAttributes(Rotatable | Presence) != 0;
     if (turns) AdvanceRotation();
     switch (movementStatus) {
@@ -55,6 +60,7 @@ void Agent::Move() {
             MoveCarried();
             break;
     }
+    if (garbage) return;
     if (turns) UpdatePresence();
     if (TestAttributes(Presence)) CollideWithPresences();
 }

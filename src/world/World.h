@@ -213,5 +213,7 @@ inline std::unique_ptr<World> theWorld;
 
 // The name of the world's file in its directory.
 const char* GetWorldArchiveName();
+// Whether the user wants worlds and exported creatures in a form that the older engine can read.
+bool WantsCompatibleSaves();
 // Layered music and MIDI go on by themselves, several times a second.
 void UpdateMidiMusic();

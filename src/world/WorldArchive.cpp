@@ -124,7 +124,7 @@ bool World::Read(QuillarksArchive& archive, int32_t fileSize) {
     GetApp().EndProgress();
 
     // Only now, when all is known to be there, may scripts run.
-    GetAgentManager().FinishReading();
+    GetAgentManager().FinishReading(archive);
     if (!IsStartup()) InstallNewBootstrapFolders();
     const Point view = GetMainCamera().GetPosition();
     SetMetaRoom(map->GetCurrentMetaRoomId(), 0, view.x, view.y);
@@ -147,9 +147,7 @@ bool World::ReadWhole(QuillarksArchive& archive) {
 }
 
 void World::DiscardAgents(const QuillarksArchive& archive) {
-    std::vector<AgentHandle> agents;
-    for (PersistentObject* const agent : archive.GetAgentsRead())
-        agents.emplace_back(static_cast<AgentIdentity*>(agent));
+    const std::vector<AgentHandle> agents = AgentManager::GetAgentsRead(archive);
     // They would run scripts when they part from one another.
     for (const AgentHandle& handle : agents) {
         Agent& agent = handle.AsAgent();

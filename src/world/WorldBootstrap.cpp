@@ -98,8 +98,9 @@ std::string World::GetPassword(int32_t worldNumber) {
     if (world == name && !password.empty()) return password;
 
     const std::string directory = FilePath(world, WorldsDirectory).GetFullPath() + "/";
-    for (const char* archiveName : {GetWorldArchiveName(), legacyArchiveName}) {
-        std::ifstream file(platform::ResolvePath(directory + archiveName), std::ios::binary);
+    const std::string archiveName = GetWorldArchiveName();
+    for (const std::string& candidate : {archiveName, std::string(legacyArchiveName), archiveName + ".bak"}) {
+        std::ifstream file(platform::ResolvePath(directory + candidate), std::ios::binary);
         if (!file) continue;
         try {
             QuillarksArchive archive(file);

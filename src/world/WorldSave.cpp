@@ -16,8 +16,7 @@
 
 static constexpr char source[] = "World::Save";
 
-// In a form that the older engine can read?
-static bool WantsCompatibleSaves() {
+bool WantsCompatibleSaves() {
     int32_t isWanted = 0;
     UserConfig().GetInteger("CompatibleSaves", isWanted);
     return isWanted != 0;

@@ -19,6 +19,7 @@ class Probe : public Agent {
     void ResetLines() override { lines.clear(); }
     void MoveFree() override {
         if (fails) throw BasicException("lost its way");
+        if (dies) GetAgentManager().KillAgent(GetSelfHandle());
     }
 
     struct DrawnLine {
@@ -28,6 +29,7 @@ class Probe : public Agent {
     std::vector<DrawnLine> lines;
     bool fits = true;
     bool fails = false;
+    bool dies = false;
 };
 
 class AgentUpdate : public AgentTest {
@@ -137,6 +139,17 @@ TEST_F(AgentUpdate, FreezesAnAgentThatCannotBeUpdated) {
     Update(probe);
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("Agent::Update\nlost its way"));
     EXPECT_FALSE(probe.running || probe.halted);
+}
+
+TEST_F(AgentUpdate, EndsWithTheAgent) {
+    probe.requestedEmission = {6, 1, true};
+    probe.emissionState = Agent::EmissionState::ChangeRequested;
+    probe.dies = true;
+    const AgentHandle held = probe.GetSelfHandle();
+    const Room& room = *theWorld->GetMap().GetRoom(0);
+    Update(probe);
+    EXPECT_FALSE(held.IsValid());
+    EXPECT_EQ(room.properties[6].value, 0);
 }
 
 TEST_F(AgentUpdate, DrawsItsMarks) {

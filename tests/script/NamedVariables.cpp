@@ -10,7 +10,10 @@ class NamedVariables : public ScriptTest {
         theWorld = std::make_unique<World>();
         GetApp().myZureVariables = GameVariables("ZURE");
     }
-    ~NamedVariables() override { theWorld.reset(); }
+    ~NamedVariables() override {
+        theWorld.reset();
+        GetApp().myZureVariables = GameVariables("ZURE");
+    }
 };
 
 }  // namespace

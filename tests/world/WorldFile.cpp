@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <filesystem>
 #include <random>
 #include <sstream>
@@ -18,6 +19,7 @@
 #include "tests/world/WorldTest.h"
 #include "world/map/Map.h"
 
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
@@ -98,6 +100,28 @@ TEST_F(WorldFile, HoldsTheWholeWorld) {
     }
 }
 
+TEST_F(WorldFile, HoldsScriptsInTheMiddle) {
+    InstallScript({2, 1, 1, 1000}, "setv va00 5 wait 3 testnote va00 addv va00 1 testnote va00");
+    const auto tick = [](int32_t count) {
+        for (; count > 0; --count) GetAgentManager().ForEachAgent([](Agent& agent) { agent.Update(); });
+    };
+    const auto finish = [&] {
+        notes.clear();
+        int32_t ticks = 0;
+        for (; notes.size() < 2 && ticks < 50; ++ticks) tick(1);
+        return ticks;
+    };
+    Agent& agent = AddAgent({2, 1, 1});
+    ASSERT_EQ(agent.ExecuteScriptForEvent(1000, ZELKVar(), ZELKVar(), ZELKVar()), ScriptResult::Started);
+    tick(2);
+    ASSERT_TRUE(theWorld->Save());
+    const int32_t ticksLeft = finish();
+    EXPECT_THAT(notes, ElementsAre(5, 6));
+    ASSERT_TRUE(Load()) << loadError;
+    EXPECT_EQ(finish(), ticksLeft);
+    EXPECT_THAT(notes, ElementsAre(5, 6));
+}
+
 TEST_F(WorldFile, KeepsWhatWasLoadedAsTheBackup) {
     ASSERT_TRUE(theWorld->Save());
     const std::string loaded = ReadArchive();
@@ -113,6 +137,13 @@ TEST_F(WorldFile, KeepsWhatWasLoadedAsTheBackup) {
     EXPECT_EQ(ReadArchive(".bak"), loaded);
     EXPECT_NE(ReadArchive(), firstSave);
     EXPECT_FALSE(Exists(archive + ".tmp"));
+
+    // The program ended after the old file became the backup, and before the new one took its place.
+    std::filesystem::rename(archive, archive + ".tmp");
+    ASSERT_TRUE(Load()) << loadError;
+    EXPECT_EQ(theWorld->worldTick, 0);
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_EQ(ReadArchive(".bak"), loaded);
 
     // A world that had to be loaded from its backup does not replace it.
     game.Write(archive, "damaged");
@@ -210,8 +241,12 @@ TEST_F(WorldFile, SurvivesAFullDisk) {
 TEST_F(WorldFile, SurvivesItsProgram) {
     constexpr int32_t agentCount = 20;
     for (int32_t i = 0; i < agentCount; ++i) AddAgent({2, 1, 1});
+    const auto start = std::chrono::steady_clock::now();
     ASSERT_TRUE(theWorld->Save());
+    const auto duration =
+        std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - start);
     std::mt19937 random(1);
+    std::uniform_int_distribution<useconds_t> moments(0, useconds_t(5 * duration.count()));
     uint32_t lastTick = 0;
     for (int32_t round = 0; round < 20; ++round) {
         ASSERT_TRUE(Load()) << loadError;
@@ -232,7 +267,7 @@ TEST_F(WorldFile, SurvivesItsProgram) {
                 if (!theWorld->Save()) _exit(1);
             }
         }
-        usleep(random() % 60'000);
+        usleep(moments(random));
         kill(child, SIGKILL);
         int status = 0;
         waitpid(child, &status, 0);

@@ -43,7 +43,9 @@ class AgentManager {
     void Write(QuillarksArchive& archive) const;
     bool Read(QuillarksArchive& archive);
     // When the whole world has been read: what agents have to do before they can go on.
-    void FinishReading();
+    void FinishReading(const QuillarksArchive& archive);
+    // Listed or not.
+    static std::vector<AgentHandle> GetAgentsRead(const QuillarksArchive& archive);
 
     // --- Making agents ---
 
@@ -118,6 +120,8 @@ class AgentManager {
     // In the next tick.
     void QueueBroadcast(int32_t event, const ZELKVar& from, const ZELKVar& first, const ZELKVar& second);
     void DeliverQueuedBroadcasts();
+    // With a world goes what was to be told there.
+    void ForgetQueuedBroadcasts() { queuedBroadcasts.clear(); }
 
     // --- Files that were replaced while the world runs ---
 
@@ -178,8 +182,6 @@ class AgentManager {
     std::unordered_map<uint32_t, Registration> registrations;  // by unique id
     std::map<Classifier, EntryList> kinds;                     // none is empty
     std::vector<AgentHandle> creatures;
-    // Those that were killed since the last flush. A command may still be at work on a variable of one of them.
-    std::vector<AgentHandle> departed;
     std::vector<const Agent*> dying;  // whose kill is not over yet
     AgentHandle pointer;
     uint32_t lastUniqueId = 1;

@@ -94,8 +94,7 @@ bool AgentManager::ReadCreatures(QuillarksArchive& archive) {
 }
 
 void AgentManager::ReadBroadcasts(QuillarksArchive& archive) {
-    // What still waits was meant for the world before.
-    queuedBroadcasts.clear();
+    ForgetQueuedBroadcasts();
     for (uint32_t left = archive.ReadCount(); left > 0; --left) {
         Broadcast broadcast;
         archive.Read(broadcast.event);
@@ -109,7 +108,19 @@ void AgentManager::ReadBroadcasts(QuillarksArchive& archive) {
     }
 }
 
-void AgentManager::FinishReading() {
+std::vector<AgentHandle> AgentManager::GetAgentsRead(const QuillarksArchive& archive) {
+    std::vector<AgentHandle> read;
+    for (PersistentObject* const object : archive.GetAgentsRead()) {
+        AgentHandle agent(static_cast<AgentIdentity*>(object));
+        if (agent.IsValid()) read.push_back(std::move(agent));
+    }
+    return read;
+}
+
+void AgentManager::FinishReading(const QuillarksArchive& archive) {
+    // Whom others know but the list does not would be a ghost. Only creatures that still grow are not listed yet.
+    for (const AgentHandle& agent : GetAgentsRead(archive))
+        if (!agent.IsCreature() && !(FindByUniqueId(agent.AsAgent().uniqueId) == agent)) KillAgent(agent);
     ForEachAgent([this](Agent& agent) {
         if (agent.halted)
             KillAgent(agent.GetSelfHandle());

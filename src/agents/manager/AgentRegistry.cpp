@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <utility>
 
 #include "agents/manager/AgentManager.h"
 #include "agents/manager/AgentSpatialIndex.h"
@@ -57,7 +56,7 @@ void AgentManager::ChangeClassifier(const AgentHandle& handle, const Classifier&
 
 void AgentManager::KillAgent(const AgentHandle& handle) {
     // Held, for the kill may clear the caller's own handle.
-    AgentHandle held = handle;
+    const AgentHandle held = handle;
     Agent* const agent = held.Get();
     // Scripts that run while it goes may want to kill it once more.
     if (!agent || std::ranges::find(dying, agent) != dying.end()) return;
@@ -70,7 +69,6 @@ void AgentManager::KillAgent(const AgentHandle& handle) {
     RemoveFromLists(*agent);
     if (theWorld && theWorld->GetSelectedCreature() == held) theWorld->SetSelectedCreature({});
     agent->MakeGarbage();
-    departed.push_back(std::move(held));
 }
 
 void AgentManager::RemoveFromLists(Agent& agent) {
@@ -108,9 +106,7 @@ void AgentManager::KillAllAgents() {
 
 // Looks at none of those who stay: there may be thousands, and somebody goes in nearly every tick.
 void AgentManager::FlushRemovals() {
-    if (walkCount > 0) return;
-    std::exchange(departed, {}).clear();
-    if (removals.empty()) return;
+    if (removals.empty() || walkCount > 0) return;
     std::ranges::sort(removals);
     auto removal = removals.begin();
     auto place = std::ranges::lower_bound(agents, *removal, {}, &Entry::serial);

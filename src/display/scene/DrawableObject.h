@@ -5,11 +5,12 @@
 #include "common/Geometry.h"
 #include "display/engine/Lines.h"
 
-// Whatever is drawn in front of a background. Its owner adds it to the cameras' handler, and removes it before it goes.
+// Whatever is drawn in front of a background. Its owner adds it to the cameras' handler, and removes it when it is not
+// to be seen any more.
 class DrawableObject {
   public:
     DrawableObject() = default;
-    virtual ~DrawableObject() = default;
+    virtual ~DrawableObject();
     DrawableObject(const DrawableObject&) = delete;
     DrawableObject& operator=(const DrawableObject&) = delete;
 
@@ -17,9 +18,15 @@ class DrawableObject {
     virtual void Draw() = 0;
     // Where the top left corner of the bound lies in the view that is drawn.
     virtual void SetScreenPosition(Point point) { position = point; }
-    virtual void SetBound(const Rect& rectangle) { bound = rectangle; }
+    virtual void SetBound(const Rect& rectangle) {
+        bound = rectangle;
+        MarkChanged();
+    }
     // The bound with all that is drawn beyond it.
     virtual Rect GetBound() const { return bound; }
+    // Cameras find the object by its bound and its layer. SetBound calls this; whoever changes the layer, or an effect
+    // that reaches beyond the bound, does so too.
+    void MarkChanged();
 
     // What remote views leave out.
     virtual bool IsLine() const { return false; }
@@ -32,6 +39,10 @@ class DrawableObject {
     int32_t floating = 0;
     // Lower planes are drawn first. The object keeps its place in the order until it is removed and added again.
     int32_t plane = 0;
+
+  private:
+    friend class DrawIndex;
+    int32_t indexRecord = -1;  // -1: no camera draws it
 };
 
 // A straight line of one colour between two points of the world.

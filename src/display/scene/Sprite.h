@@ -36,6 +36,8 @@ class Sprite : public DrawableObject {
     void SetBound(const Rect& frame) override;
     // With the outline, the shadow, and what the shader draws beyond the edges.
     Rect GetBound() const override;
+    // Turned, scaled, with a shadow or an outline: the bound then counts, and not the image's own size.
+    bool HasDrawOptions() const;
 
     // The image of the lowest layer; null when there is none.
     Bitmap* GetCurrentBitmap() const { return layers[0].bitmap.get(); }
@@ -79,8 +81,9 @@ class Sprite : public DrawableObject {
   private:
     static int32_t sceneReaders;
 
-    bool HasDrawOptions() const;
+    bool DrawAsGroup();
     void DrawLayers();
+    void DrawLayersWithOptions();
     void UpdateBleed();
 
     std::string shaderName;

@@ -1,0 +1,118 @@
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
+#include "app/App.h"
+#include "common/ConfigFile.h"
+#include "fuzz/Fuzzer.h"
+#include "fuzz/Payload.h"
+#include "persistence/DirectoryManager.h"
+#include "script/compiler/MacroScript.h"
+#include "script/compiler/ZELKCompiler.h"
+#include "script/language/LanguageAssembly.h"
+#include "script/language/SyntaxFile.h"
+#include "script/scriptorium/Scriptorium.h"
+#include "tests/world/GameTexts.h"
+#include "world/World.h"
+
+// World files with anything in them. A world that is accepted must also stand being played and saved.
+
+namespace {
+
+void PrepareGame() {
+    static bool isReady = false;
+    if (isReady) return;
+    isReady = true;
+    setenv("OZM_UNATTENDED", "1", 1);
+    std::filesystem::create_directories("fuzz-game/Catalogue");
+    std::filesystem::create_directories("fuzz-game/My Worlds/Pond");
+    std::filesystem::copy("games/meadow/catalogue/engine.catalogue", "fuzz-game/Catalogue",
+                          std::filesystem::copy_options::overwrite_existing);
+    std::ofstream("fuzz-game/Catalogue/game.catalogue") << MakeGameTexts();
+    MachineConfig().Load("fuzz-game/machine.cfg");
+    MachineConfig().Set("Main Directory", "./fuzz-game");
+    UserConfig().Load("fuzz-game/user.cfg");
+    UserConfig().Set("SplitDirectory", "0");
+    DirectoryManager::ReadFromConfigurationFiles();
+    GetApp().RefreshCatalogue();
+    RegisterLanguageTables(theZELKDescription, {});
+    FillDispatchTables(theZELKDescription);
+}
+
+void MakeWorld() {
+    theWorld.reset();
+    theWorld = std::make_unique<World>();
+    theWorld->ResetToNewWorld();
+    theWorld->name = "Pond";
+}
+
+Agent& AddAgent(const Classifier& kind) {
+    auto* const agent = new Agent;
+    agent->classifier = kind;
+    agent->MoveTo({100, 100});
+    GetAgentManager().RegisterAgent(agent->GetSelfHandle());
+    return *agent;
+}
+
+// Agents that know one another in every way.
+void FillWorld() {
+    for (const char* const source : {"wait 2 setv va00 5 reps va00 addv va01 1 repe", "loop wait 1 untl 1 = 2"}) {
+        static int32_t event = 1000;
+        std::unique_ptr<MacroScript> script = ZELKCompiler().Compile(source);
+        script->SetClassifier({2, 0, 0, ++event});
+        theWorld->GetScriptorium().InstallScript(script);
+        Agent& agent = AddAgent({2, 1, event});
+        agent.ExecuteScriptForEvent(event, ZELKVar(), ZELKVar(1), ZELKVar("two"));
+    }
+    Agent& carrier = AddAgent({2, 1, 1});
+    Agent& carried = AddAgent({2, 1, 2});
+    carrier.PickUp(carried.GetSelfHandle());
+    carrier.variables[1].SetAgent(carried.GetSelfHandle());
+    carrier.namedVariables[ZELKVar("friend")].SetList({ZELKVar(carried.GetSelfHandle()), ZELKVar(1.5f)});
+    carrier.ports.SetOutput(1, std::make_unique<OutputPort>(carrier.GetSelfHandle(), "out", "", Vector2()));
+    carried.ports.SetInput(0, std::make_unique<InputPort>(carried.GetSelfHandle(), "in", "", Vector2(), 1000));
+    carried.ports.GetInput(0)->ConnectTo(*carrier.ports.GetOutput(1));
+    for (const int32_t delay : {0, 1, 100})
+        theWorld->WriteMessage(carrier.GetSelfHandle(), carried.GetSelfHandle(), 1001, ZELKVar(delay), {}, delay);
+    theWorld->SetSelectedCreature(carrier.GetSelfHandle());
+    theWorld->shaderEffects.push_back({carried.GetSelfHandle(), "mist", {}, 0, 0});
+}
+
+std::string SaveWorld(int32_t version) {
+    return SavePayload([](QuillarksArchive& archive) { theWorld->Write(archive); }, version);
+}
+
+std::vector<std::string> MakeSeeds() {
+    PrepareGame();
+    MakeWorld();
+    std::vector<std::string> seeds = {SaveWorld(66)};
+    FillWorld();
+    for (const int32_t version : {39, 66}) seeds.push_back(SaveWorld(version));
+    return seeds;
+}
+
+bool ReadWorld(const std::string& payload) {
+    std::istringstream bytes(WrapPayload(payload));
+    try {
+        QuillarksArchive archive(bytes);
+        return theWorld->Read(archive, int32_t(payload.size()));
+    } catch (const BasicException&) {
+        return false;
+    }
+}
+
+void Run(const std::string& input) {
+    PrepareGame();
+    MakeWorld();
+    if (ReadWorld(input)) {
+        for (int i = 0; i < 4; ++i) GetApp().RunTick();
+        SaveWorld(66);
+    }
+    theWorld.reset();
+}
+
+const FuzzTarget target("world", MakeSeeds, Run);
+
+}  // namespace

@@ -1,0 +1,250 @@
+#include "display/scene/Sprite.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "display/engine/DisplayEngine.h"
+#include "display/galleries/Gallery.h"
+#include "display/images/Bitmap.h"
+#include "display/scene/ShaderPacks.h"
+
+namespace {
+
+// The world's edge for places beyond it.
+int32_t Bounded(int64_t place) {
+    constexpr std::numeric_limits<int32_t> limits;
+    return int32_t(std::clamp<int64_t>(place, limits.min(), limits.max()));
+}
+
+// In whole pixels. Nothing near the limit can be drawn.
+int64_t RoundUp(float size) {
+    constexpr float Limit = 1 << 30;
+    return int64_t(std::ceil(std::clamp(size, 0.0f, Limit)));
+}
+
+// What so many pixels of an image take when the image is drawn in the given size.
+int64_t ScaleUp(int32_t pixels, int64_t drawnSize, int32_t imageSize) {
+    return imageSize > 0 ? (drawnSize * pixels + imageSize - 1) / imageSize : pixels;
+}
+
+}  // namespace
+
+int32_t Sprite::sceneReaders = 0;
+
+Sprite::~Sprite() {
+    if (shaderReadsScene) --sceneReaders;
+}
+
+// The engine is told everything about a layer at once, and caches its texture by the image's changes.
+void Sprite::Draw() {
+    DisplayEngine& engine = GetDisplayEngine();
+    const bool isShaded = !shaderName.empty();
+    if (isShaded && DrawAsGroup()) return;
+    if (tinted) engine.SetTint(tint);
+    if (isShaded) engine.SetShader(shaderName, &shaderParameters, effectiveBleed);
+    if (HasDrawOptions()) {
+        DrawLayersWithOptions();
+    } else {
+        DrawLayers();
+    }
+    if (isShaded) engine.ClearShader();
+    if (tinted) engine.ClearTint();
+}
+
+// Several layers go through the shader as one picture, where the engine can do that.
+bool Sprite::DrawAsGroup() {
+    int32_t count = 0;
+    Size size;
+    for (const Layer& layer : layers) {
+        if (!layer.shown || !layer.bitmap) continue;
+        ++count;
+        size = {std::max(size.width, layer.bitmap->GetWidth()), std::max(size.height, layer.bitmap->GetHeight())};
+    }
+    DisplayEngine& engine = GetDisplayEngine();
+    if (count < 2 || !engine.BeginShadedGroup(position, size, shaderName, &shaderParameters, effectiveBleed,
+                                              HasDrawOptions() ? &options : nullptr)) {
+        return false;
+    }
+    DrawLayers();
+    if (tinted) engine.SetTint(tint);
+    engine.EndShadedGroup();
+    if (tinted) engine.ClearTint();
+    return true;
+}
+
+void Sprite::DrawLayersWithOptions() {
+    DrawOptions layerOptions = options;
+    layerOptions.faded = alphaEnabled && alphaValue != 0;
+    layerOptions.transparency = alphaValue;
+    for (const Layer& layer : layers) {
+        if (!layer.shown || !layer.bitmap) continue;
+        layerOptions.mirror = layer.mirrored;
+        layerOptions.flip = flipped || layer.flipped;
+        GetDisplayEngine().DrawSpriteWithOptions(position, *layer.bitmap, layerOptions);
+    }
+}
+
+// A sprite that is mirrored or flipped as a whole is opaque here: games were made with that in view.
+void Sprite::DrawLayers() {
+    const bool isFaded = !mirrored && !flipped && alphaEnabled && alphaValue != 0;
+    DrawOptions layerOptions;
+    layerOptions.faded = isFaded;
+    layerOptions.transparency = alphaValue;
+    for (const Layer& layer : layers) {
+        if (!layer.shown || !layer.bitmap) continue;
+        if (!isFaded) {
+            layerOptions.mirror = layer.mirrored && (mirrored || !flipped);
+            layerOptions.flip = flipped || (layer.flipped && !mirrored);
+        }
+        GetDisplayEngine().DrawSpriteWithOptions(position, *layer.bitmap, layerOptions);
+    }
+}
+
+bool Sprite::HasDrawOptions() const {
+    return options.rotation != 0 || options.scaled || options.sized || options.shadowed || options.outlined;
+}
+
+void Sprite::SetBound(const Rect& frame) {
+    if (!HasDrawOptions()) {
+        DrawableObject::SetBound({frame.left, frame.top, Bounded(int64_t(frame.right) + 1),  //
+                                  Bounded(int64_t(frame.bottom) + 1)});
+        return;
+    }
+    const int64_t width = int64_t(frame.right) - frame.left;
+    const int64_t height = int64_t(frame.bottom) - frame.top;
+    int64_t drawnWidth = width;
+    int64_t drawnHeight = height;
+    int64_t centreX = (int64_t(frame.left) + frame.right) / 2;
+    int64_t centreY = (int64_t(frame.top) + frame.bottom) / 2;
+    if (width > 0 && height > 0) {
+        const Size image = {Bounded(width), Bounded(height)};
+        const Vector2 box = options.GetTurnedSize(image);
+        drawnWidth = RoundUp(box.x);
+        drawnHeight = RoundUp(box.y);
+        if (options.pivoted && options.GetAngle() != 0) {
+            // Rounded as PlaceSprite expects it, so that the image stays on its pivot while it turns.
+            const Vector2 shift = options.GetPivotShift(image);
+            centreX = frame.left + int64_t(std::floor(float(width) / 2 + shift.x));
+            centreY = frame.top + int64_t(std::floor(float(height) / 2 + shift.y));
+        }
+    }
+    const int64_t left = centreX - drawnWidth / 2;
+    const int64_t top = centreY - drawnHeight / 2;
+    DrawableObject::SetBound(
+        {Bounded(left), Bounded(top), Bounded(left + drawnWidth + 1), Bounded(top + drawnHeight + 1)});
+}
+
+Rect Sprite::GetBound() const {
+    const int64_t outline = options.outlined ? options.GetOutlineRadius() : 0;
+    int64_t left = outline;
+    int64_t top = outline;
+    int64_t right = outline;
+    int64_t bottom = outline;
+    if (options.shadowed) {
+        // The shadow lies at the image's place minus its offset.
+        left += std::max<int64_t>(options.shadowOffsetX, 0);
+        top += std::max<int64_t>(options.shadowOffsetY, 0);
+        right += std::max<int64_t>(-int64_t(options.shadowOffsetX), 0);
+        bottom += std::max<int64_t>(-int64_t(options.shadowOffsetY), 0);
+    }
+    if (maxBleed > 0) {
+        const auto across = [&](int32_t bleed) {
+            return ScaleUp(bleed, int64_t(bound.right) - bound.left, GetWidth());
+        };
+        const auto down = [&](int32_t bleed) { return ScaleUp(bleed, int64_t(bound.bottom) - bound.top, GetHeight()); };
+        if (options.GetAngle() == 0) {
+            left += across(effectiveBleed.left);
+            top += down(effectiveBleed.top);
+            right += across(effectiveBleed.right);
+            bottom += down(effectiveBleed.bottom);
+        } else {
+            const int64_t bleed = std::max(across(maxBleed), down(maxBleed));
+            left += bleed;
+            top += bleed;
+            right += bleed;
+            bottom += bleed;
+        }
+    }
+    return {Bounded(bound.left - left), Bounded(bound.top - top), Bounded(bound.right + right),
+            Bounded(bound.bottom + bottom)};
+}
+
+int32_t Sprite::GetWidth() const {
+    return layers[0].bitmap ? layers[0].bitmap->GetWidth() : 0;
+}
+
+int32_t Sprite::GetHeight() const {
+    return layers[0].bitmap ? layers[0].bitmap->GetHeight() : 0;
+}
+
+void Sprite::ShowLayer(size_t layer) {
+    layers[layer].shown = true;
+    if (layer == 0)
+        for (size_t i = 1; i < LayerCount; ++i) layers[i].shown = false;
+}
+
+void Sprite::SetMirrored(bool on) {
+    mirrored = on;
+    for (Layer& layer : layers) layer.mirrored = on;
+}
+
+void Sprite::SetFlipped(bool on) {
+    flipped = on;
+    for (Layer& layer : layers) layer.flipped = on;
+}
+
+void Sprite::ReleaseGalleryBitmaps(const Gallery& released) {
+    for (Layer& layer : layers)
+        if (released.Owns(layer.bitmap)) layer.bitmap.reset();
+}
+
+void Sprite::ClearWritableBitmaps() {
+    if (!writableCopy || !gallery || gallery->kind == Gallery::CompressedImages) return;
+    for (const Layer& layer : layers) {
+        // Images of the upper layers may belong to all.
+        if (!gallery->Owns(layer.bitmap)) continue;
+        Bitmap& bitmap = *layer.bitmap;
+        if (bitmap.Is32Bit()) {
+            if (uint32_t* const pixels = bitmap.GetPixels32()) std::fill_n(pixels, bitmap.GetPixelCount(), 0);
+        } else if (uint16_t* const pixels = bitmap.GetPixels()) {
+            std::fill_n(pixels, bitmap.GetPixelCount(), 0);
+        }
+        bitmap.drawnInto = true;
+        bitmap.MarkChanged();
+    }
+}
+
+void Sprite::SetShader(const std::string& name, const std::optional<ShaderParameters>& parameters) {
+    shaderName = name;
+    shaderParameters = parameters.value_or(ShaderParameters{});
+    if (name.empty()) bleedOverrides = {-1, -1, -1, -1};
+    UpdateBleed();
+
+    DisplayEngine& engine = GetDisplayEngine();
+    if (!name.empty()) engine.WarmShader(name);
+    const bool readsScene = !name.empty() && engine.ShaderUsesSecondTexture(name);
+    sceneReaders += int32_t(readsScene) - int32_t(shaderReadsScene);
+    shaderReadsScene = readsScene;
+}
+
+void Sprite::SetBleedOverrides(const ShaderBleed& bleed) {
+    const auto limit = [](int32_t side) { return std::clamp(side, -1, 4096); };
+    const ShaderBleed limited = {limit(bleed.left), limit(bleed.top), limit(bleed.right), limit(bleed.bottom)};
+    if (limited == bleedOverrides) return;
+    bleedOverrides = limited;
+    UpdateBleed();
+}
+
+void Sprite::UpdateBleed() {
+    effectiveBleed = {};
+    if (!shaderName.empty()) {
+        const ShaderPack* const pack = UserShadersEnabled() ? FindShaderPack(shaderName) : nullptr;
+        const ShaderBleed defaults = pack ? pack->defaultBleed : ShaderBleed{};
+        const auto choose = [](int32_t wanted, int32_t usual) { return wanted >= 0 ? wanted : usual; };
+        effectiveBleed = {choose(bleedOverrides.left, defaults.left), choose(bleedOverrides.top, defaults.top),
+                          choose(bleedOverrides.right, defaults.right), choose(bleedOverrides.bottom, defaults.bottom)};
+    }
+    maxBleed = std::max({effectiveBleed.left, effectiveBleed.top, effectiveBleed.right, effectiveBleed.bottom});
+    MarkChanged();
+}

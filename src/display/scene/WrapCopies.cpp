@@ -1,0 +1,24 @@
+#include "display/scene/WrapCopies.h"
+
+#include <cmath>
+
+namespace {
+
+int64_t DivideDown(int64_t distance, int64_t period) {
+    return distance / period - (distance % period < 0);
+}
+
+}  // namespace
+
+double WrapBand::FindNearest(double x, double centre) const {
+    if (!Wraps() || !std::isfinite(x)) return x;
+    return centre + std::remainder(x - centre, double(period));
+}
+
+std::optional<WrapCopies> FindWrapCopies(int64_t left, int64_t right, int64_t viewLeft, int64_t viewRight,
+                                         int32_t period) {
+    constexpr int64_t MostCopies = 4096;
+    const WrapCopies copies = {-DivideDown(right - viewLeft, period), DivideDown(viewRight - left, period)};
+    if (copies.last - copies.first >= MostCopies) return std::nullopt;
+    return copies;
+}
