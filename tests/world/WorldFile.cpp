@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <filesystem>
 #include <random>
 #include <sstream>
@@ -137,6 +138,13 @@ TEST_F(WorldFile, KeepsWhatWasLoadedAsTheBackup) {
     EXPECT_NE(ReadArchive(), firstSave);
     EXPECT_FALSE(Exists(archive + ".tmp"));
 
+    // The program ended after the old file became the backup, and before the new one took its place.
+    std::filesystem::rename(archive, archive + ".tmp");
+    ASSERT_TRUE(Load()) << loadError;
+    EXPECT_EQ(theWorld->worldTick, 0);
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_EQ(ReadArchive(".bak"), loaded);
+
     // A world that had to be loaded from its backup does not replace it.
     game.Write(archive, "damaged");
     EXPECT_FALSE(Load());
@@ -233,8 +241,12 @@ TEST_F(WorldFile, SurvivesAFullDisk) {
 TEST_F(WorldFile, SurvivesItsProgram) {
     constexpr int32_t agentCount = 20;
     for (int32_t i = 0; i < agentCount; ++i) AddAgent({2, 1, 1});
+    const auto start = std::chrono::steady_clock::now();
     ASSERT_TRUE(theWorld->Save());
+    const auto duration =
+        std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - start);
     std::mt19937 random(1);
+    std::uniform_int_distribution<useconds_t> moments(0, useconds_t(5 * duration.count()));
     uint32_t lastTick = 0;
     for (int32_t round = 0; round < 20; ++round) {
         ASSERT_TRUE(Load()) << loadError;
@@ -255,7 +267,7 @@ TEST_F(WorldFile, SurvivesItsProgram) {
                 if (!theWorld->Save()) _exit(1);
             }
         }
-        usleep(random() % 60'000);
+        usleep(moments(random));
         kill(child, SIGKILL);
         int status = 0;
         waitpid(child, &status, 0);

@@ -120,6 +120,8 @@ class AgentManager {
     // In the next tick.
     void QueueBroadcast(int32_t event, const ZELKVar& from, const ZELKVar& first, const ZELKVar& second);
     void DeliverQueuedBroadcasts();
+    // With a world goes what was to be told there.
+    void ForgetQueuedBroadcasts() { queuedBroadcasts.clear(); }
 
     // --- Files that were replaced while the world runs ---
 

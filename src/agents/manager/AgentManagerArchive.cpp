@@ -94,8 +94,7 @@ bool AgentManager::ReadCreatures(QuillarksArchive& archive) {
 }
 
 void AgentManager::ReadBroadcasts(QuillarksArchive& archive) {
-    // What still waits was meant for the world before.
-    queuedBroadcasts.clear();
+    ForgetQueuedBroadcasts();
     for (uint32_t left = archive.ReadCount(); left > 0; --left) {
         Broadcast broadcast;
         archive.Read(broadcast.event);
