@@ -26,6 +26,8 @@ int main(int argc, char** argv) {
         MakeSettings(source, made);
         MakeCatalogues(source / "catalogue", argc > 3 ? argv[3] : "", made);
         MakeScripts(source / "scripts", made);
+        MakePictures(source / "sprites", "Images", made);
+        MakePictures(source / "scenes", "Backgrounds", made);
         made.Finish();
         if (made.GetWrittenCount() > 0) std::printf("%s: %zu files\n", argv[2], made.GetWrittenCount());
     } catch (const std::exception& error) {

@@ -69,12 +69,14 @@ TEST_F(Machine, WaitsInACommandUntilThatLetsItGoOn) {
 }
 
 TEST_F(Machine, GoesOnBehindACommandThatHasFailed) {
-    // FROM is an agent. The error stands in the middle of an operand.
-    const auto script = Compile("testnote 1 testnote from testnote 3");
+    // FROM is an agent. There are more operands behind it.
+    const auto script = Compile("testnote 1 outs subs from 1 2 testnote 3");
     ZELKMachine machine;
     Start(machine, *script);
-    EXPECT_EQ(Update(machine, 5), "A number was expected");
-    EXPECT_EQ(script->GetDebugInfo()->FindSourceOffset(machine.GetInstructionStart()), 11);
+    EXPECT_EQ(Update(machine, 5), "A string was expected");
+    // Debuggers look at the place, too.
+    for (const int32_t place : {machine.GetInstructionStart(), machine.GetPlace()})
+        EXPECT_EQ(script->GetDebugInfo()->FindSourceOffset(place), 11);
     EXPECT_EQ(Update(machine, 5), "");
     EXPECT_THAT(notes, ElementsAre(1, 3));
 }

@@ -133,8 +133,13 @@ TEST_F(MachineArchive, StopsAScriptThatCannotGoOn) {
         }
         return machine->IsStopped() ? "stopped" : "running";
     };
-    for (const int32_t place : {-1, -2, 1, 2, 7, 14, 1000, 0x7FFFFFFE, int32_t(0x80000000)})
+    for (const int32_t place : {-1, -2, 14, 1000, 0x7FFFFFFE, int32_t(0x80000000)})
         EXPECT_STREQ(load([&](StoredMachine& machine) { machine.place = place; }), "stopped") << place;
+    // As a command leaves it that has failed: the next one is RETN.
+    for (const int32_t place : {1, 2, 7}) {
+        EXPECT_STREQ(load([&](StoredMachine& machine) { machine.place = place; }), "failed") << place;
+        EXPECT_THAT(notes, testing::IsEmpty());
+    }
     EXPECT_STREQ(load([](StoredMachine& machine) { machine.state = 5; }), "failed");
     EXPECT_THAT(notes, ElementsAre(1));
     EXPECT_STREQ(load([](StoredMachine& machine) { machine.state = 0; }), "stopped");

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <set>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,6 +19,8 @@ class MadeFolder {
     // The file belongs to the game. True when it has to be written anew.
     bool Needs(const std::string& name, const std::vector<Path>& sources);
     void Write(const std::string& name, std::string_view bytes);
+    // For files that are written by a writer of the engine.
+    void CountWritten() { ++writtenCount; }
     // Removes what no source stands for any more, and writes the list.
     void Finish();
 

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
+#include <vector>
 
 class MadeFolder;
 
@@ -13,3 +15,8 @@ void MakeSettings(const std::filesystem::path& game, MadeFolder& made);
 void MakeCatalogues(const std::filesystem::path& catalogue, const std::filesystem::path& messages, MadeFolder& made);
 // Every script is compiled once, so that a mistake is found here and not in the game.
 void MakeScripts(const std::filesystem::path& scripts, MadeFolder& made);
+// Drawings (see Drawing.h) become sprite files and backgrounds.
+void MakePictures(const std::filesystem::path& drawings, const std::string& target, MadeFolder& made);
+
+// All files with the extension in the folder and below it, in order of their names.
+std::vector<std::filesystem::path> ListSources(const std::filesystem::path& folder, const std::string& extension);

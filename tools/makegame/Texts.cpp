@@ -21,6 +21,13 @@ std::string ReadSource(const fs::path& file) {
     return *text;
 }
 
+void TestScript(const fs::path& file, const std::string& source) {
+    ZELKCompiler compiler;
+    if (!source.empty() && !compiler.Compile(source)) throw SourceError(file, compiler.DescribeError(source));
+}
+
+}  // namespace
+
 std::vector<fs::path> ListSources(const fs::path& folder, const std::string& extension) {
     std::vector<fs::path> files;
     if (!fs::exists(folder)) return files;
@@ -29,13 +36,6 @@ std::vector<fs::path> ListSources(const fs::path& folder, const std::string& ext
     std::ranges::sort(files);
     return files;
 }
-
-void TestScript(const fs::path& file, const std::string& source) {
-    ZELKCompiler compiler;
-    if (!source.empty() && !compiler.Compile(source)) throw SourceError(file, compiler.DescribeError(source));
-}
-
-}  // namespace
 
 void MakeSettings(const fs::path& game, MadeFolder& made) {
     for (const char* const name : {"machine.cfg", "user.cfg"})

@@ -29,7 +29,7 @@ StatementMap::StatementMap(const std::vector<uint8_t>& code, const std::map<int3
 }
 
 int32_t StatementMap::FindNext(int32_t offset) const {
-    int32_t next = std::max(offset, -1) + 1;
+    int32_t next = std::clamp(offset, -1, last) + 1;
     while (next < last && !Contains(next)) ++next;
     return std::min(next, last);
 }

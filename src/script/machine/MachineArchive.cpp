@@ -99,9 +99,9 @@ bool ZELKMachine::Read(QuillarksArchive& archive) {
         return true;
     }
     const bool isWaiting = storedState == RunState::Blocking;
-    if (storedState == RunState::Stopped || !script->GetStatements().Contains(place) || (isWaiting && !isCommandKnown))
-        return true;
-    ip = place;
+    if (storedState == RunState::Stopped || place < 0 || (isWaiting && !isCommandKnown)) return true;
+    const StatementMap& statements = script->GetStatements();
+    ip = statements.Contains(place) ? place : statements.FindNext(place);
     if (isWaiting) runState = RunState::Blocking;
     return true;
 }

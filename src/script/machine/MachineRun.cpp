@@ -59,6 +59,10 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
     // Events can set one another off without end.
     if (platform::GetStackLeft() < EnoughStack) throw ZELKMachineRunError("Too many scripts run inside one another");
 
+    // A command that has failed may have left its operands half read.
+    const StatementMap& statements = script->GetStatements();
+    if (!statements.Contains(ip)) ip = statements.FindNext(instructionStart);
+
     const Update update(*this);
     quantaLeft = quanta;
     try {
@@ -66,10 +70,10 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
     } catch (const ScriptEnded&) {
         // That of the command; the machine may have another one.
     } catch (const ZELKMachineRunError&) {
-        GoOnBehindFailedCommand();
+        Unblock();
         throw;
     } catch (const std::exception& error) {
-        GoOnBehindFailedCommand();
+        Unblock();
         RethrowAsRunError(error);
     }
 }
@@ -112,13 +116,6 @@ void ZELKMachine::RunWaitingCommand() {
         throw;
     }
     goBack();
-}
-
-void ZELKMachine::GoOnBehindFailedCommand() {
-    if (IsStopped() || HasScriptEnded()) return;
-    // Behind one that has waited, the script is already.
-    if (!IsBlocking()) ip = script->GetStatements().FindNext(instructionStart);
-    runState = RunState::Running;
 }
 
 bool ZELKMachine::WaitForDebugger() {

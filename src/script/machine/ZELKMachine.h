@@ -323,7 +323,6 @@ class ZELKMachine : public PersistentObject {
     void SetOutput(std::ostream* stream, std::unique_ptr<std::ostream> owned);
     void RunSteps();
     void RunWaitingCommand();
-    void GoOnBehindFailedCommand();
     // False when the script does not go on.
     bool WaitForDebugger();
 
