@@ -63,8 +63,8 @@ bool Agent::OverlapsRect(const FloatRect& rectangle) const {
     if (const MetaRoom* const metaRoom = FindSharedWrap(centre)) {
         // Is there a whole number of widths that brings the agent to the rectangle?
         const double period = metaRoom->width;
-        const auto [low, high] = std::minmax(rectangle.left, rectangle.right);
-        const auto [left, right] = std::minmax(position.x, position.x + width);
+        const auto [low, high] = std::minmax({rectangle.left, rectangle.right});
+        const auto [left, right] = std::minmax({position.x, position.x + width});
         const double first = std::ceil((double(low) - right) / period);
         const double last = std::floor((double(high) - left) / period);
         return std::isfinite(first) && std::isfinite(last) && first <= last;
