@@ -24,6 +24,7 @@ class FilePath;
 class Gallery;
 class TintManager;
 class InvalidAgentHandle;
+class MetaRoom;
 class ZELKMachine;
 struct LineStyle;
 struct Message;
@@ -195,6 +196,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual void PickUp(const AgentHandle& agent);
     virtual void Drop(const AgentHandle& agent);
     bool RequestDrop(const AgentHandle& sender, const ZELKVar& first, const ZELKVar& second, bool force) final;
+    // What the agent lets go flies on like this.
+    virtual Vector2 GetThrowVelocity() const { return {}; }
     // To where its carrier holds it now.
     void MoveCarried();
     // Stops floating with another agent.
@@ -476,7 +479,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void MoveFloating();
     virtual void MoveInCabin();
     void UpdatePresence();
-    void CollideWithPresences();
+    // The position is that of the beginning of the tick.
+    void CollideWithPresences(Vector2 start);
     void EmitProperty();
     // One whose picture has grown beyond its room would stick there.
     void TestChangedSize();
@@ -504,8 +508,16 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
 
     // The greedy vehicle into whose cabin the agent would fall; null for none.
     AgentHandle FindReceivingVehicle() const;
+    void LayDown(Agent& passenger) const;
+    // Those that it carries or that float with it go where they belong, and theirs after them.
+    void PlaceDependents(uint32_t pass);
+    void ResumeControlledSound(int32_t volume, int32_t pan);
     // The pointer has scripts for each kind of agent.
     void RunPointerScript(const Agent& passenger, int32_t event);
+    void CollideWith(Agent& other, Vector2 way);
+    const MetaRoom* FindSharedWrap(Vector2 point) const;
+    int32_t GetMetaRoomOfCore(Vector2 place) const;
+    bool MoveCoreToSafePlace(Vector2 place, int32_t metaRoom);
     // Null when none is set for the pose.
     const Vector2* FindHandlePoint(const std::vector<Vector2>& points, int32_t pose) const;
     // Whether this is the other agent, or is carried by it, directly or through others. A chain without end counts.

@@ -1,8 +1,10 @@
 #include <cmath>
+#include <utility>
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
+#include "display/cameras/ZoomedView.h"
 #include "display/entity/EntityImage.h"
 #include "world/map/Map.h"
 #include "world/World.h"
@@ -46,6 +48,7 @@ void Agent::Drop(const AgentHandle& agent) {
     if (!passenger) return;
     const bool isPointer = (kindFlags & PointerAgentKind) != 0;
     const int32_t previousLayer = passenger->drawingLayer;
+    if (isPointer) LayDown(*passenger);
     passenger->carrier.Clear();
     carried.Clear();
     passenger->SetMovementStatus(passenger->TestAttributes(Floatable) ? Floating : Autonomous);
@@ -56,8 +59,21 @@ void Agent::Drop(const AgentHandle& agent) {
 
     ExecuteScriptForEventFromAgent(ScriptEvent::LostCarriedAgent, dropped, ZELKVar(), ZELKVar());
     if (isPointer) RunPointerScript(*passenger, ScriptEvent::PointerDrop);
-    passenger->velocity = {};
+    const bool isFree = passenger->TestAttributes(SufferCollisions) && passenger->movementStatus == Autonomous;
+    passenger->velocity = isFree ? GetThrowVelocity() : Vector2();
     passenger->resting = false;
+}
+
+// What the pointer lets go stays where the user sees it, though it may change between the world and the screen.
+void Agent::LayDown(Agent& passenger) const {
+    const bool willFloat = passenger.TestAttributes(Floatable) && passenger.GetPlane(0) >= 0;
+    if (passenger.held) {
+        const Vector2 place = passenger.position + (MapToZoomedView(position) - position);
+        passenger.MoveTo(willFloat ? place : MapFromZoomedView(place));
+    } else if (willFloat) {
+        passenger.MoveTo(MapToZoomedView(passenger.position));
+    }
+    if (!willFloat) passenger.ShiftIntoWrapRange(theWorld->GetMap().GetCurrentMetaRoomId());
 }
 
 void Agent::RunPointerScript(const Agent& passenger, int32_t event) {
@@ -204,6 +220,17 @@ void Agent::MoveDependents(Vector2 delta, uint32_t pass) {
     for (const AgentHandle& dependent : floatDependents)
         if (Agent* const agent = dependent.Get(); agent && agent->floatTarget == selfHandle)
             agent->MoveAsDependent(delta, pass);
+}
+
+void Agent::PlaceDependents(uint32_t pass) {
+    const auto place = [pass](Agent& dependent) {
+        if (std::exchange(dependent.lastMovePass, pass) == pass) return;
+        dependent.movementStatus == Carried ? dependent.MoveCarried() : dependent.UpdateFloatingPosition();
+        dependent.PlaceDependents(pass);
+    };
+    if (Agent* const passenger = carried.Get(); passenger && passenger->movementStatus == Carried) place(*passenger);
+    for (const AgentHandle& dependent : floatDependents)
+        if (Agent* const agent = dependent.Get(); agent && agent->movementStatus == Floating) place(*agent);
 }
 
 void Agent::ShiftIntoWrapRange(int32_t metaRoomId) {

@@ -5,6 +5,7 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "world/map/Map.h"
+#include "world/map/SweepContact.h"
 #include "world/World.h"
 
 int32_t Agent::GetMetaRoom() const {
@@ -24,6 +25,10 @@ int32_t Agent::GetMetaRoom() const {
 }
 
 int32_t Agent::GetRoom() const {
+    if (movementStatus == InVehicle) {
+        const int32_t cabinRoom = carrier.AsVehicle<Agent>().GetCabinRoom();
+        if (cabinRoom >= 0) return cabinRoom;
+    }
     const Map& map = theWorld->GetMap();
     const Vector2 centre = GetCentre();
     if (roomCache.stamp == map.GetTopologyStamp() && roomCache.centre == centre) return roomCache.room;
@@ -35,17 +40,36 @@ int32_t Agent::GetRoom() const {
     return found.chosenId;
 }
 
+// The metaroom that the agent shares with the point, if it wraps.
+const MetaRoom* Agent::FindSharedWrap(Vector2 point) const {
+    if (!theWorld || theWorld->GetMap().GetWrappingMetaRoomCount() == 0) return nullptr;
+    const Map& map = theWorld->GetMap();
+    int32_t id = -1;
+    if (!map.FindMetaRoomAtPoint(point.x, point.y, id) || id < 0 || id != GetMetaRoom()) return nullptr;
+    const MetaRoom* const metaRoom = map.GetMetaRoom(id);
+    return metaRoom->wraps ? metaRoom : nullptr;
+}
+
 Vector2 Agent::WrapPointToAgent(Vector2 point) const {
-    const int32_t metaRoom = GetMetaRoom();
-    int32_t metaRoomOfPoint = -1;
-    if (theWorld->GetMap().FindMetaRoomAtPoint(point.x, point.y, metaRoomOfPoint) && metaRoomOfPoint == metaRoom)
-        point.x = GetCentre().x + theWorld->GetMap().WrappedDeltaX(metaRoom, GetCentre().x, point.x);
+    const float centre = GetCentre().x;
+    if (const MetaRoom* const metaRoom = FindSharedWrap(point))
+        point.x = centre + theWorld->GetMap().WrappedDeltaX(metaRoom->id, centre, point.x);
     return point;
 }
 
 bool Agent::OverlapsRect(const FloatRect& rectangle) const {
-    return rectangle.left <= position.x + width && position.x <= rectangle.right &&
-           rectangle.top <= position.y + height && position.y <= rectangle.bottom;
+    if (!(rectangle.top <= position.y + height && position.y <= rectangle.bottom)) return false;
+    const Vector2 centre = {(rectangle.left + rectangle.right) / 2, (rectangle.top + rectangle.bottom) / 2};
+    if (const MetaRoom* const metaRoom = FindSharedWrap(centre)) {
+        // Is there a whole number of widths that brings the agent to the rectangle?
+        const double period = metaRoom->width;
+        const auto [low, high] = std::minmax({rectangle.left, rectangle.right});
+        const auto [left, right] = std::minmax({position.x, position.x + width});
+        const double first = std::ceil((double(low) - right) / period);
+        const double last = std::floor((double(high) - left) / period);
+        return std::isfinite(first) && std::isfinite(last) && first <= last;
+    }
+    return rectangle.left <= position.x + width && position.x <= rectangle.right;
 }
 
 bool Agent::Touches(const AgentHandle& other) const {
@@ -83,32 +107,79 @@ AgentHandle Agent::FindAgentAtReferencePoint(uint32_t mask, uint32_t value) cons
 
 bool Agent::CanSee(const AgentHandle& other) const {
     const Agent* const agent = other.Get();
-    if (!agent || agent == this) return false;
-    const Vector2 here = GetCentre(), there = agent->GetCentre();
-    const Vector2 distance{theWorld->GetMap().WrappedDeltaXBetweenPoints(here, there, here.x, there.x),
-                           there.y - here.y};
-    return Dot(distance, distance) <= range * range;
+    if (!agent || agent == this || permeability > 100) return false;
+    Map& map = theWorld->GetMap();
+    const Vector2 here = GetCentre();
+    const Vector2 there = agent->GetCentre();
+    const Vector2 way = {map.WrappedDeltaXBetweenPoints(here, there, here.x, there.x), there.y - here.y};
+    return std::sqrt(Dot(way, way)) <= range && GetRoom() >= 0 &&
+           map.DistanceToFirstBarrier(here, there, permeability) < 0;
 }
 
 // --- Among walls ---
 
-bool Agent::TestPosition(Vector2, bool) const {
-    return true;
+static Vector2 GetMiddle(Vector2 corner, float width, float height) {
+    return {corner.x + width / 2, corner.y + height / 2};
+}
+
+// The metaroom around the place, or else the agent's own.
+int32_t Agent::GetMetaRoomOfCore(Vector2 place) const {
+    const Vector2 middle = GetMiddle(place, coreWidth, coreHeight);
+    int32_t id = -1;
+    return theWorld->GetMap().FindMetaRoomAtPoint(middle.x, middle.y, id) && id >= 0 ? id : GetMetaRoom();
+}
+
+bool Agent::TestPosition(Vector2 place, bool force) const {
+    if (!force && !TestAttributes(SufferCollisions)) return true;
+    if (movementStatus == Floating || movementStatus == Carried) return true;
+    const Vector2 core = place + Vector2{coreRectangle.left, coreRectangle.top};
+    const ShapeOutline outline = ShapeOutline::OfBox(core, coreWidth, coreHeight);
+    if (movementStatus != InVehicle)
+        return theWorld->GetMap().IsShapeClear(outline, permeability, GetMetaRoomOfCore(core));
+    const FloatRect cabin = carrier.AsVehicle<Agent>().GetCabin();
+    return std::ranges::all_of(outline.starts, [&cabin](Vector2 point) {
+        return point.x > cabin.left && point.x < cabin.right && point.y > cabin.top && point.y < cabin.bottom;
+    });
 }
 
 bool Agent::IsInRoomSystem() const {
-    return true;
+    return !TestAttributes(SufferCollisions) ||
+           theWorld->GetMap().IsShapeClear(ShapeOutline::OfBox(corePosition, coreWidth, coreHeight), permeability,
+                                           GetMetaRoom());
 }
 
-float Agent::GetObstacleDistance(int32_t) const {
-    return std::numeric_limits<float>::max();
+float Agent::GetObstacleDistance(int32_t direction) const {
+    constexpr float none = std::numeric_limits<float>::max();
+    if (!(coreWidth > 1 && coreHeight > 1 && range >= 1) || uint32_t(direction) > FloorSide) return none;
+    const Vector2 ways[] = {{-range, 0}, {range, 0}, {0, -range}, {0, range}};
+    const Vector2 way = ways[direction];
+    if (movementStatus == InVehicle) {
+        RectContact contact;
+        const FloatRect cabin = carrier.AsVehicle<Agent>().GetCabin();
+        const bool isHit = SweepBoxInsideRect(corePosition, coreWidth, coreHeight, way, cabin, contact);
+        return isHit ? std::sqrt(contact.squaredDistance) : none;
+    }
+    SweepContact contact;
+    const bool isHit =
+        movementStatus == Autonomous &&
+        theWorld->GetMap().SweepBox(corePosition, coreWidth, coreHeight, way, permeability, GetMetaRoom(), contact);
+    return isHit ? std::sqrt(contact.squaredDistance) : none;
 }
 
 bool Agent::MoveToSafePlace(Vector2 place) {
-    MoveTo(place);
-    return true;
+    const Vector2 core = place + Vector2{coreRectangle.left, coreRectangle.top};
+    return MoveCoreToSafePlace(core, GetMetaRoomOfCore(core));
 }
 
 bool Agent::MoveToSafePlaceNearby() {
+    return MoveCoreToSafePlace(corePosition, GetMetaRoom());
+}
+
+bool Agent::MoveCoreToSafePlace(Vector2 place, int32_t metaRoom) {
+    Vector2 free;
+    if (!theWorld->GetMap().FindClearPlaceForBox(place, coreWidth, coreHeight, permeability, metaRoom, free))
+        return false;
+    MoveCoreTo(free);
+    ShiftIntoWrapRange(metaRoom);
     return true;
 }

@@ -1,6 +1,7 @@
 #include "agents/Agent.h"
 #include "app/input/InputQueue.h"
 #include "display/cameras/MainCamera.h"
+#include "display/cameras/ZoomedView.h"
 #include "display/entity/EntityImage.h"
 #include "world/map/Map.h"
 #include "world/World.h"
@@ -72,12 +73,15 @@ void Agent::SetMovementStatus(MovementStatus status) {
 void Agent::ChangeLayer(int32_t previousLayer) {
     const bool isOnScreenLayer = drawingLayer == 1;
     if (isOnScreenLayer == (previousLayer == 1)) return;
+    const Vector2 centre = GetCentre();
+    const Vector2 place = position + ((isOnScreenLayer ? MapToZoomedView(centre) : MapFromZoomedView(centre)) - centre);
     if (movementStatus == Floating) {
-        SetFloatingPlace(position);
+        SetFloatingPlace(place);
         UpdateFloatingPosition();
-    } else if (!isOnScreenLayer) {
-        ShiftIntoWrapRange(theWorld->GetMap().GetCurrentMetaRoomId());
+        return;
     }
+    MoveTo(place);
+    if (!isOnScreenLayer) ShiftIntoWrapRange(theWorld->GetMap().GetCurrentMetaRoomId());
 }
 
 Vector2 Agent::GetFloatingPlace() const {

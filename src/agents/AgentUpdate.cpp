@@ -42,6 +42,7 @@ void Agent::Update() {
 
 void Agent::Move() {
     if (unplaced) return;
+    const Vector2 start = position;
     const bool turns = TestAttributes(Rotatable | Presence) != 0;
     if (turns) AdvanceRotation();
     switch (movementStatus) {
@@ -62,7 +63,9 @@ void Agent::Move() {
     }
     if (garbage) return;
     if (turns) UpdatePresence();
-    if (TestAttributes(Presence)) CollideWithPresences();
+    if (TestAttributes(Presence)) CollideWithPresences(start);
+    // Those that had their turn before would otherwise lag behind until the next tick.
+    if (position != start && !garbage) PlaceDependents(lastMovePass = StartMovePass());
 }
 
 void Agent::TestChangedSize() {

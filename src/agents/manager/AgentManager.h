@@ -104,6 +104,8 @@ class AgentManager {
     void FindByClassifier(const Classifier& query, std::vector<AgentHandle>& found);
     void FindTouching(const Classifier& query, const FloatRect& rectangle, std::vector<AgentHandle>& found);
     void FindVisible(const AgentHandle& viewer, const Classifier& query, std::vector<AgentHandle>& found);
+    // Other agents with a presence that may touch that of the agent, the newest first.
+    void FindPresencesNear(const Agent& agent, std::vector<AgentHandle>& found);
     int32_t CountByClassifier(const Classifier& query) const;
     // The topmost agent whose image covers the point, with the given attributes among those of the mask. Never the
     // excluded one. The pointer looks through agents with the attribute for that, unless it is told to see them.
@@ -171,6 +173,7 @@ class AgentManager {
     void Enter(const AgentHandle& handle);
     void TakeFromKind(const Registration& registration);
     void RemoveFromLists(Agent& agent);
+    static bool HasOpenFieldBeforeGivenOne(const Classifier& query);
     template <typename Visit>
     void ForEachKind(const Classifier& query, Visit visit) const;
     bool ReadAgents(QuillarksArchive& archive);

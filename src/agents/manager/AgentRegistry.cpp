@@ -132,7 +132,7 @@ void AgentManager::ForEachKind(const Classifier& query, Visit visit) const {
         if (query.Matches(kind->first)) visit(kind->second);
 }
 
-static bool HasOpenFieldBeforeGivenOne(const Classifier& query) {
+bool AgentManager::HasOpenFieldBeforeGivenOne(const Classifier& query) {
     return (query.Family() == 0 && (query.Genus() != 0 || query.Species() != 0)) ||
            (query.Genus() == 0 && query.Species() != 0);
 }

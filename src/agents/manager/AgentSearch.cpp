@@ -1,17 +1,113 @@
-#include "agents/manager/AgentManager.h"
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+#include <utility>
 
-// Agents without images do not see one another.
-void AgentManager::FindVisible(const AgentHandle&, const Classifier&, std::vector<AgentHandle>&) {}
+#include "agents/manager/AgentManager.h"
+#include "agents/manager/AgentSpatialIndex.h"
+#include "display/cameras/ZoomedView.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+// Working lists. Nothing that is asked in between comes back here.
+static std::vector<float> offsets;
+static std::vector<const AgentSpatialIndex::Cell*> cells;
+static std::vector<AgentSpatialIndex::Entry> entries;
+
+// Calls visit(const Cell&) for the cells around the point, across the seam of a wrapping metaroom too; a cell may come
+// twice then. False when it is no use: all agents have to be asked.
+template <typename Visit>
+static bool VisitCellsNear(Vector2 centre, float range, Visit visit) {
+    if (!theAgentSpatialIndex.IsEnabled() || !std::isfinite(centre.x + centre.y + range)) return false;
+    const Map& map = theWorld->GetMap();
+    offsets.clear();
+    int32_t id = -1;
+    if (map.GetWrappingMetaRoomCount() > 0 && map.FindMetaRoomAtPoint(centre.x, centre.y, id) && id >= 0 &&
+        map.GetMetaRoom(id)->wraps) {
+        const float left = map.GetMetaRoom(id)->bounds.left;
+        const float reach = std::abs(range) + 1;
+        if (!map.WrapRepeatOffsets(id, centre.x - reach, centre.x + reach, left, left + map.GetMetaRoom(id)->width,
+                                   offsets))
+            return false;
+    }
+    if (std::ranges::find(offsets, 0.0f) == offsets.end()) offsets.push_back(0);
+    for (const float offset : offsets) {
+        if (!theAgentSpatialIndex.FindCells({centre.x + offset, centre.y}, range, cells)) return false;
+        for (const AgentSpatialIndex::Cell* const cell : cells) visit(*cell);
+    }
+    if (const AgentSpatialIndex::Cell* const odd = theAgentSpatialIndex.FindOddCell()) visit(*odd);
+    return true;
+}
+
+// The sorted entries. The same agent may stand there several times in a row.
+static void AddEachOnce(std::vector<AgentHandle>& found) {
+    const Agent* last = nullptr;
+    for (const AgentSpatialIndex::Entry& entry : entries)
+        if (entry.agent != std::exchange(last, entry.agent)) found.push_back(entry.agent->GetSelfHandle());
+}
+
+void AgentManager::FindVisible(const AgentHandle& viewer, const Classifier& query, std::vector<AgentHandle>& found) {
+    const Agent& eye = viewer.AsAgent();
+    entries.clear();
+    const auto collect = [&query](const AgentSpatialIndex::Cell& cell) {
+        std::ranges::copy_if(cell, std::back_inserter(entries),
+                             [&](const auto& entry) { return entry.Matches(query); });
+    };
+    if (HasOpenFieldBeforeGivenOne(query) || !VisitCellsNear(eye.GetCentre(), eye.GetRange(), collect)) {
+        const auto first = ptrdiff_t(found.size());
+        FindByClassifier(query, found);
+        const auto isHidden = [&eye](const AgentHandle& agent) { return !eye.CanSee(agent); };
+        found.erase(std::remove_if(found.begin() + first, found.end(), isHidden), found.end());
+        return;
+    }
+    // In the same order as the search through all agents.
+    const auto getPlace = [](const AgentSpatialIndex::Entry& entry) {
+        return std::tuple(uint32_t(entry.family), uint32_t(entry.genus), uint32_t(entry.species), entry.GetSerial());
+    };
+    std::erase_if(entries, [&eye](const auto& entry) {
+        return entry.agent->garbage || !eye.CanSee(entry.agent->GetSelfHandle());
+    });
+    std::ranges::sort(entries, {}, getPlace);
+    AddEachOnce(found);
+}
+
+void AgentManager::FindPresencesNear(const Agent& agent, std::vector<AgentHandle>& found) {
+    // How far the circle of an agent can reach from its centre. Agents tell their size when they look for others.
+    static float longestReach = 0;
+    const float reach = (agent.GetWidth() + agent.GetHeight()) / 2;
+    if (std::isfinite(reach)) longestReach = std::max(longestReach, reach);
+
+    const auto isPresent = [&agent](const Agent& other) {
+        return &other != &agent && !other.garbage && other.TestAttributes(Agent::Presence);
+    };
+    entries.clear();
+    const auto collect = [&isPresent](const AgentSpatialIndex::Cell& cell) {
+        std::ranges::copy_if(cell, std::back_inserter(entries),
+                             [&](const auto& entry) { return isPresent(*entry.agent); });
+    };
+    if (!VisitCellsNear(agent.GetCentre(), reach + longestReach, collect)) {
+        ForEachAgent([&](const Agent& other) {
+            if (isPresent(other)) found.push_back(other.GetSelfHandle());
+        });
+        return;
+    }
+    std::ranges::sort(entries, std::greater(), &AgentSpatialIndex::Entry::GetSerial);
+    AddEachOnce(found);
+}
 
 AgentHandle AgentManager::FindUnderPoint(Vector2 point, const AgentHandle& excluded, uint32_t mask, uint32_t value,
                                          bool includeClickThrough) {
-    const bool looksThrough = excluded.IsPointerAgent() && !includeClickThrough;
+    const bool isForPointer = excluded.IsPointerAgent();
+    const bool looksThrough = isForPointer && !includeClickThrough;
+    const Vector2 pointOnScreenLayer = isForPointer ? MapToZoomedView(point) : point;
     AgentHandle found;
     int32_t highestPlane = -1;
     ForEachAgent([&](const Agent& agent) {
         if (agent.TestAttributes(mask) != value || (looksThrough && agent.TestAttributes(Agent::ClickThrough))) return;
         const int32_t plane = agent.GetPlane(0);
-        if (plane <= highestPlane || agent.GetSelfHandle() == excluded || !agent.HitTest(point, false)) return;
+        if (plane <= highestPlane || agent.GetSelfHandle() == excluded ||
+            !agent.HitTest(agent.drawingLayer == 1 ? pointOnScreenLayer : point, false))
+            return;
         found = agent.GetSelfHandle();
         highestPlane = plane;
     });

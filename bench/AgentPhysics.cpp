@@ -1,0 +1,61 @@
+#include <benchmark/benchmark.h>
+
+#include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
+#include "common/Catalogue.h"
+#include "common/Random.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+// A tick of 2,000 agents in 200 rooms: balls that fall, bounce and roll, and never come to rest.
+
+namespace {
+
+void MoveBalls(benchmark::State& state, uint32_t furtherAttributes, bool wraps) {
+    theCatalogue.Clear();
+    theCatalogue.ReadText("ARRAY \"Navigable CA Indices\" 1\n\"6\"\nARRAY \"World Friendly Name\" 1\n\"place\"\n",
+                          "bench");
+    theWorld = std::make_unique<World>();
+    theWorld->ResetToNewWorld();
+    Map& map = theWorld->GetMap();
+    map.Clear();
+    map.SetSize(10'000, 10'000);
+    int32_t metaRoom, room;
+    map.AddMetaRoom(0, 0, 8000, 4000, "", metaRoom);
+    for (int32_t row = 0; row < 10; ++row)
+        for (int32_t column = 0; column < 20; ++column) {
+            const int32_t left = column * 400, top = row * 400, slope = column % 2 * 60;
+            map.AddRoom(metaRoom, left, left + 400, top, top, top + 300 + slope, top + 360 - slope, room);
+        }
+    if (wraps) map.SetMetaRoomWrap(metaRoom, true);
+    SeedRandom(1);
+    std::vector<Agent*> balls;
+    for (int32_t number = 0; number < 2000; ++number) {
+        auto* const ball = new Agent;
+        ball->classifier = Classifier(2, 3, 4);
+        ball->SetWidth(20);
+        ball->SetHeight(20);
+        ball->attributes = Agent::SufferCollisions | Agent::SufferPhysics | furtherAttributes;
+        ball->unplaced = false;
+        ball->SetFriction(0);
+        ball->SetElasticity(90);
+        ball->MoveTo({RandomFloat(0, 7900), float(number % 10 * 400) + RandomFloat(10, 200)});
+        ball->velocity = {RandomFloat(-10, 10), 0};
+        GetAgentManager().RegisterAgent(ball->GetSelfHandle());
+        balls.push_back(ball);
+    }
+    for (auto _ : state) {
+        GetAgentManager().ForEachAgent([](Agent& agent) { agent.Update(); });
+        state.PauseTiming();
+        for (Agent* const ball : balls)
+            if (ball->resting) ball->velocityX.SetFloat(RandomFloat(-10, 10));
+        state.ResumeTiming();
+    }
+    theWorld.reset();
+}
+
+BENCHMARK_CAPTURE(MoveBalls, plain, 0u, false)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(MoveBalls, wrapping, 0u, true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(MoveBalls, presences, uint32_t(Agent::Presence), false)->Unit(benchmark::kMillisecond);
+
+}  // namespace

@@ -1,0 +1,154 @@
+#include <gmock/gmock.h>
+
+#include "tests/agents/AgentTest.h"
+#include "world/map/Map.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+// A metaroom that wraps, 1000 pixels wide, with two rooms; a wall in the middle stops whoever needs more than 50.
+class AgentPlaces : public AgentTest {
+  protected:
+    AgentPlaces() {
+        map.Clear();
+        int32_t left = -1, right = -1;
+        EXPECT_TRUE(map.SetSize(20'000, 20'000));
+        EXPECT_TRUE(map.AddMetaRoom(1000, 0, 1000, 500, "", metaRoom));
+        EXPECT_TRUE(map.AddRoom(metaRoom, 1000, 1500, 0, 0, 400, 400, left));
+        EXPECT_TRUE(map.AddRoom(metaRoom, 1500, 2000, 0, 0, 400, 400, right));
+        EXPECT_TRUE(map.SetMetaRoomWrap(metaRoom, true));
+        EXPECT_TRUE(map.SetDoorPermeability(left, right, 100));
+    }
+    // With its centre there.
+    static Agent& AddBox(Vector2 centre, Classifier kind = {2, 3, 5}, float size = 20) {
+        Agent& box = AddAgent(kind);
+        box.SetWidth(size);
+        box.SetHeight(size);
+        box.MoveTo({centre.x - size / 2, centre.y - size / 2});
+        return box;
+    }
+
+    Map& map = theWorld->GetMap();
+    int32_t metaRoom = -1;
+};
+
+TEST_F(AgentPlaces, AreNearAcrossTheSeam) {
+    Agent& left = AddBox({1005, 200});
+    Agent& right = AddBox({1990, 200});
+    EXPECT_EQ(left.GetMetaRoom(), metaRoom);
+    EXPECT_TRUE(left.Touches(right.GetSelfHandle()));
+    EXPECT_FALSE(left.Touches(left.GetSelfHandle()));
+    EXPECT_TRUE(right.OverlapsRect({998, 195, 1006, 205}));
+    EXPECT_FALSE(right.OverlapsRect({1100, 195, 1106, 205}));
+    EXPECT_FALSE(right.OverlapsRect({1001, 300, 1006, 305}));
+    left.range = 20;
+    EXPECT_TRUE(left.CanSee(right.GetSelfHandle()));
+    left.range = 14;
+    EXPECT_FALSE(left.CanSee(right.GetSelfHandle()));
+    // Its centre lies beyond the edge.
+    left.MoveTo({985, 200});
+    EXPECT_EQ(left.GetMetaRoom(), metaRoom);
+    left.ShiftIntoWrapRange(metaRoom);
+    EXPECT_EQ(left.position.x, 1985);
+}
+
+TEST_F(AgentPlaces, MustFitIntoTheRooms) {
+    Agent& box = AddBox({1200, 200});
+    box.attributes = Agent::SufferCollisions;
+    EXPECT_TRUE(box.TestCurrentPosition(false) && box.IsInRoomSystem());
+    EXPECT_FALSE(box.TestPosition({1200, 390}, false));
+    EXPECT_NEAR(box.GetObstacleDistance(FloorSide), 400 - 209, 0.2);
+    EXPECT_NEAR(box.GetObstacleDistance(CeilingSide), 190, 0.2);
+    EXPECT_GT(box.GetObstacleDistance(LeftSide), 1e30f);
+    box.range = 100;
+    EXPECT_GT(box.GetObstacleDistance(FloorSide), 1e30f);
+
+    box.MoveTo({1200, 385});
+    EXPECT_FALSE(box.IsInRoomSystem());
+    EXPECT_FALSE(box.SetAttributes(Agent::SufferCollisions));
+    ASSERT_TRUE(box.MoveToSafePlaceNearby());
+    EXPECT_TRUE(box.IsInRoomSystem());
+    EXPECT_NEAR(box.position.y, 380, 1);
+    EXPECT_FALSE(box.MoveToSafePlace({9000, 9000}));
+    EXPECT_NEAR(box.position.y, 380, 1);
+}
+
+TEST_F(AgentPlaces, RememberTheRoomUntilTheMapChanges) {
+    Agent& box = AddBox({1200, 200});
+    const int32_t room = box.GetRoom();
+    EXPECT_GE(room, 0);
+    map.SetMetaRoomWrap(metaRoom, false);
+    ASSERT_TRUE(map.DeleteRoom(room));
+    EXPECT_EQ(box.GetRoom(), -1);
+}
+
+// The search through cells and the one through all agents find the same, in the same order.
+TEST_F(AgentPlaces, TellWhoIsInSight) {
+    Agent& eye = AddBox({1010, 200});
+    eye.range = 100;
+    std::vector<AgentHandle> expected;
+    for (const float x : {1050, 1960, 1300, 1985}) {
+        Agent& seen = AddBox({x, 210}, {2, 4, x == 1985 ? 1 : 2});
+        if (x != 1300) expected.push_back(seen.GetSelfHandle());
+    }
+    for (int32_t number = 0; number < 100; ++number) AddBox({float(1200 + number * 5), 100}, {2, 9, 9});
+    std::rotate(expected.begin(), expected.end() - 1, expected.end());
+
+    std::vector<AgentHandle> found;
+    GetAgentManager().FindVisible(eye.GetSelfHandle(), {2, 4, 0}, found);
+    EXPECT_EQ(found, expected);
+    found.clear();
+    GetAgentManager().FindVisible(eye.GetSelfHandle(), {0, 4, 0}, found);
+    EXPECT_EQ(found.size(), 3u);
+    found.clear();
+    // A range that covers more cells than there are agents.
+    eye.range = 1e7f;
+    GetAgentManager().FindVisible(eye.GetSelfHandle(), {2, 4, 0}, found);
+    EXPECT_EQ(found.size(), 4u);
+}
+
+TEST_F(AgentPlaces, OfPassengersAreInTheHand) {
+    Agent& carrier = AddBox({1200, 100}, {2, 3, 6});
+    // The one was made before the carrier and the other after it: both keep up.
+    for (Agent* const passenger : {&agent, &AddBox({1300, 100})}) {
+        carrier.attributes = Agent::SufferPhysics;
+        carrier.velocity = {3, 0};
+        carrier.PickUp(passenger->GetSelfHandle());
+        Agent& follower = AddBox({1400, 100}, {2, 3, 7});
+        follower.attributes = Agent::Floatable;
+        follower.floatTarget = passenger->GetSelfHandle();
+        passenger->floatDependents.push_back(follower.GetSelfHandle());
+        follower.SetMovementStatus(Agent::Floating);
+        const Vector2 offset = follower.position - passenger->position;
+        for (int32_t tick = 0; tick < 30; ++tick) {
+            GetAgentManager().ForEachAgent([](Agent& updated) { updated.Update(); });
+            ASSERT_EQ(passenger->position + passenger->GetPickUpPoint(-1), carrier.GetCarryPoint(-1, false));
+            ASSERT_EQ(follower.position - passenger->position, offset);
+        }
+        ASSERT_TRUE(passenger->RequestDrop(carrier.GetSelfHandle(), ZELKVar(), ZELKVar(), false));
+        EXPECT_EQ(passenger->movementStatus, Agent::Autonomous);
+        EXPECT_TRUE(carrier.CanCarry(passenger->GetSelfHandle()));
+        carrier.MoveTo({1200, 100});
+    }
+}
+
+TEST_F(AgentPlaces, ChangeWhenPresencesMeet) {
+    Install(ScriptEvent::Impact, "testnote 8", {2, 3, 5});
+    Agent& moving = AddBox({1950, 200});
+    Agent& still = AddBox({1010, 200});
+    for (Agent* const ball : {&moving, &still}) {
+        ball->attributes = Agent::Presence;
+        ball->SetFriction(0);
+    }
+    moving.motion.SetWorldVelocity({7, 0});
+    for (int32_t tick = 0; tick < 10; ++tick)
+        for (Agent* const ball : {&moving, &still}) ball->Update();
+    EXPECT_EQ(TakeNotes().size(), 1u);
+    EXPECT_NEAR(moving.velocity.x, 0, 0.01);
+    EXPECT_NEAR(still.velocity.x, 7, 0.01);
+    EXPECT_NEAR(map.WrappedDeltaX(metaRoom, moving.GetCentre().x, 1990), 0, 0.1);
+}
+
+}  // namespace
