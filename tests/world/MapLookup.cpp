@@ -45,6 +45,15 @@ TEST_F(MapLookup, GivesPointsOnABorderToOneRoom) {
     EXPECT_EQ(FindRoom(100, 150), lower);
 }
 
+// The lower room stands a pixel too low, so that the upper one reaches down to it, into another cell of the grid.
+TEST_F(MapLookup, FindsRoomsBetweenNeighboursOutOfLine) {
+    map.SetSize(2000, 1000);
+    const int32_t metaRoom = AddMetaRoom(0, 0, 1000, 500);
+    const int32_t upper = AddBox(metaRoom, 0, 0, 200, 300);
+    AddBox(metaRoom, 0, 301, 200, 400);
+    EXPECT_EQ(FindRoom(100, 300.6f), upper);
+}
+
 TEST_F(MapLookup, FindsMetaRoomsInsideTheMapOnly) {
     map.SetSize(2000, 1000);
     const int32_t left = AddMetaRoom(0, 0, 1000, 500);

@@ -66,6 +66,15 @@ TEST_F(MapSweep, LetsBodiesThroughDoorsThatAreOpenEnough) {
     EXPECT_FALSE(SweepBox({180, 150}, {30, 0}, 50));
 }
 
+// Neighbours may stand a pixel out of line; the door between them then lies beside the floor of the upper one.
+TEST_F(MapSweep, StopsAtAFloorThatLiesOutOfLine) {
+    const int32_t upper = AddBox(metaRoom, 100, 100, 300, 200);
+    const int32_t lower = AddBox(metaRoom, 100, 199, 300, 300);
+    ASSERT_TRUE(map.SetDoorPermeability(upper, lower, 0));
+    ASSERT_TRUE(SweepBox({150, 187.5f}, {0, 1.9f}));
+    EXPECT_LE(contact.displacement.y, 1.4f);
+}
+
 // The left room's floor lies lower, so that the end of the right one's floor stands out.
 TEST_F(MapSweep, MeetsTheEndsOfLedges) {
     AddBox(metaRoom, 100, 100, 200, 300);
@@ -123,6 +132,7 @@ TEST_F(MapSweep, MovesAcrossASeamAsAnywhere) {
         for (float y = 80; y <= 205; y += 2.5f) {
             for (const Vector2 motion : {Vector2{25, 3}, {-25, 3}, {4, 30}, {-4, -30}, {0, 12}, {12, 0}}) {
                 metaRoom = plain;
+                if (!map.IsShapeClear(ShapeOutline::OfBox({x, y}, 11, 11), threshold, plain)) continue;
                 const bool isHit = SweepBox({x, y}, motion);
                 const SweepContact expected = contact;
                 metaRoom = wrapping;

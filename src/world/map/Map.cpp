@@ -106,16 +106,27 @@ void Map::BuildRoomGrid() {
     TopologyChanged();
 }
 
+// Pieces of a room's ceiling and floor may lie a little outside its bounds, where neighbours stand out of line.
+bool Map::FindGridCells(const Room& room, GridArea& cells) const {
+    constexpr float margin = 2;
+    const FloatRect& bounds = room.bounds;
+    return FindGridCells({bounds.left, bounds.top - margin, bounds.right, bounds.bottom + margin}, cells);
+}
+
 void Map::AddRoomToGrid(const Room& room) {
     GridArea cells;
-    if (!FindGridCells(room.bounds, cells)) return;
-    for (int32_t column = cells.firstColumn; column <= cells.lastColumn; ++column)
-        for (int32_t row = cells.firstRow; row <= cells.lastRow; ++row) GetGridCell(column, row).push_back(room.id);
+    if (!FindGridCells(room, cells)) return;
+    for (int32_t column = cells.firstColumn; column <= cells.lastColumn; ++column) {
+        for (int32_t row = cells.firstRow; row <= cells.lastRow; ++row) {
+            std::vector<int32_t>& cell = GetGridCell(column, row);
+            if (std::ranges::find(cell, room.id) == cell.end()) cell.push_back(room.id);
+        }
+    }
 }
 
 void Map::RemoveRoomFromGrid(const Room& room) {
     GridArea cells;
-    if (!FindGridCells(room.bounds, cells)) return;
+    if (!FindGridCells(room, cells)) return;
     for (int32_t column = cells.firstColumn; column <= cells.lastColumn; ++column)
         for (int32_t row = cells.firstRow; row <= cells.lastRow; ++row) std::erase(GetGridCell(column, row), room.id);
 }

@@ -290,6 +290,7 @@ class Map : public PersistentObject {
     void RemoveRoomFromGrid(const Room& room);
     // False when there is no cell, as for a coordinate that is not a number.
     bool FindGridCells(const FloatRect& area, GridArea& cells) const;
+    bool FindGridCells(const Room& room, GridArea& cells) const;
     std::vector<int32_t>& GetGridCell(int32_t column, int32_t row) {
         return grid[size_t(column) + size_t(row) * size_t(gridColumns)];
     }

@@ -425,6 +425,7 @@ bool Map::JoinRecords() {
                                  return std::ranges::all_of(cell, [&](int32_t id) { return GetRoom(id) != nullptr; });
                              });
     if (!isGridSound) BuildRoomGrid();
+    for (const int32_t id : roomIds) AddRoomToGrid(*GetRoom(id));  // where a saved grid leaves a room out
     TopologyChanged();
     return std::ranges::all_of(metaRoomIds, [&](int32_t id) { return ValidateSeams(*GetMetaRoom(id)); });
 }

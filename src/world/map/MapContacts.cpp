@@ -17,16 +17,17 @@ struct RectSide {
     RoomSide side;
     Vector2 start;
     Vector2 direction;
+    Vector2 inwards;
 };
 
 // The sides that a motion leads to, at most two.
 struct LeadingSides {
     LeadingSides(const FloatRect& rect, Vector2 motion) {
         const Vector2 across = {rect.right - rect.left, 0}, down = {0, rect.bottom - rect.top};
-        if (motion.x < 0) sides[count++] = {LeftSide, {rect.left, rect.top}, down};
-        if (motion.x > 0) sides[count++] = {RightSide, {rect.right, rect.top}, down};
-        if (motion.y < 0) sides[count++] = {CeilingSide, {rect.left, rect.top}, across};
-        if (motion.y > 0) sides[count++] = {FloorSide, {rect.left, rect.bottom}, across};
+        if (motion.x < 0) sides[count++] = {LeftSide, {rect.left, rect.top}, down, {1, 0}};
+        if (motion.x > 0) sides[count++] = {RightSide, {rect.right, rect.top}, down, {-1, 0}};
+        if (motion.y < 0) sides[count++] = {CeilingSide, {rect.left, rect.top}, across, {0, 1}};
+        if (motion.y > 0) sides[count++] = {FloorSide, {rect.left, rect.bottom}, across, {0, -1}};
     }
     const RectSide* begin() const { return sides.data(); }
     const RectSide* end() const { return sides.data() + count; }
@@ -39,14 +40,23 @@ struct LeadingSides {
 
 // True when the point meets the side earlier than the best contact so far; a foot that lands, also at the same time.
 static bool TouchSide(Vector2 point, Vector2 motion, const RectSide& side, bool isLanding, RectContact& best) {
-    Vector2 stop, contact;
-    if (!RayHitWithClearance(point, motion, side.start, side.direction, stop, contact)) return false;
+    if (side.direction == Vector2()) return false;
+    // Passengers move along with their vehicle, and each of these moves is rounded. One that got too near to a side, or
+    // beyond it, is taken back.
+    constexpr float clearance = 0.1f, slack = 0.02f;
+    const float room = Dot(point - side.start, side.inwards);
+    Vector2 stop = point, contact, push;
+    if (room < clearance - slack) {
+        push = side.inwards * (clearance - room);
+    } else if (!RayHitWithClearance(point, motion, side.start, side.direction, stop, contact)) {
+        return false;
+    }
     const Vector2 move = stop - point;
     const float distance = Dot(move, move);
     if (!(isLanding ? distance <= best.squaredDistance : distance < best.squaredDistance)) return false;
     best.squaredDistance = distance;
-    best.position = stop;
-    best.displacement = move;
+    best.position = stop + push;
+    best.displacement = move + push;
     best.sideDirection = side.direction;
     best.side = side.side;
     return true;

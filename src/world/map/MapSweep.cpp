@@ -8,45 +8,93 @@
 // How far a body can move. Its points run along the motion against the doors in the way, and the ends of these doors
 // run the other way against the edges of the body: whatever stands out of a wall is met by one of the two.
 
-// Doors and rooms that a body does not come nearer to are left out before any ray runs.
+// A body keeps this distance from walls.
+static constexpr float clearance = 0.1f;
+// Doors and rooms that a body does not come nearer to than this are left out before any ray runs.
 static constexpr float reach = 0.5f;
 
 bool RayHitWithClearance(Vector2 origin, Vector2 ray, Vector2 segmentStart, Vector2 segment, Vector2& stop,
                          Vector2& contact) {
-    constexpr float clearance = 0.1f;
+    // Segments reach a little beyond their ends, lest rounding leaves a gap where two of them join.
+    constexpr float overlap = 0.01f;
     const float cross = ray.x * segment.y - ray.y * segment.x;
     if (cross == 0) return false;
     const Vector2 fromStart = origin - segmentStart;
     const float place = (fromStart.y * ray.x - fromStart.x * ray.y) / cross;
-    const float time = (fromStart.y * segment.x - fromStart.x * segment.y) / cross;
-    if (!(place >= 0 && place <= 1 && time >= 0)) return false;
+    if (!(place >= -overlap && place <= 1 + overlap)) return false;
+    const float length = std::sqrt(Dot(segment, segment));
+    if (place * length < -overlap || (place - 1) * length > overlap) return false;
 
-    const float rayLength = std::sqrt(Dot(ray, ray));
-    const float cosine = Dot(ray, segment) / (rayLength * std::sqrt(Dot(segment, segment)));
-    const float squaredSine = 1 - cosine * cosine;
-    if (squaredSine < 0) return false;
-    const float margin = (squaredSine > 0 ? clearance / std::sqrt(squaredSine) : clearance) / rayLength;
-    if (time > 1 + margin) return false;
+    // Both as parts of the ray: where it meets the segment, and how much earlier it is as near as it may come.
+    const float time = (fromStart.y * segment.x - fromStart.x * segment.y) / cross;
+    const float margin = clearance * length / std::abs(cross);
+    if (time > 1 + margin || time < 0) return false;
     stop = origin + ray * std::max(0.0f, std::min(1.0f, time) - margin);
-    contact = segmentStart + segment * place;
+    contact = segmentStart + segment * std::clamp(place, 0.0f, 1.0f);
     return true;
+}
+
+namespace {
+
+struct BodyPoint {
+    Vector2 place;
+    Vector2 inwards;  // one pixel into the body
+};
+
+struct Edge {
+    Vector2 start;
+    Vector2 direction;
+};
+
+// The parts of a body's outline that can meet walls on its way.
+struct MovingBody {
+    MovingBody(std::initializer_list<BodyPoint> points, std::initializer_list<Edge> edges, const FloatRect& bounds,
+               Vector2 motion);
+
+    std::span<const BodyPoint> GetPoints() const { return {points.data(), pointCount}; }
+    std::span<const Edge> GetEdges() const { return {edges.data(), edgeCount}; }
+    MovingBody MoveBy(float offset) const;
+
+    std::array<BodyPoint, 4> points;
+    std::array<Edge, 3> edges;
+    size_t pointCount;
+    size_t edgeCount;
+    Vector2 motion;
+    FloatRect swept;
+};
+
+}  // namespace
+
+MovingBody::MovingBody(std::initializer_list<BodyPoint> allPoints, std::initializer_list<Edge> allEdges,
+                       const FloatRect& bounds, Vector2 motion)
+    : pointCount(allPoints.size()),
+      edgeCount(allEdges.size()),
+      motion(motion),
+      swept{bounds.left + std::min(motion.x, 0.0f), bounds.top + std::min(motion.y, 0.0f),
+            bounds.right + std::max(motion.x, 0.0f), bounds.bottom + std::max(motion.y, 0.0f)} {
+    std::ranges::copy(allPoints, points.begin());
+    std::ranges::copy(allEdges, edges.begin());
+}
+
+MovingBody MovingBody::MoveBy(float offset) const {
+    MovingBody moved = *this;
+    for (BodyPoint& point : moved.points) point.place.x += offset;
+    for (Edge& edge : moved.edges) edge.start.x += offset;
+    moved.swept.left += offset;
+    moved.swept.right += offset;
+    return moved;
 }
 
 static FloatRect Enlarge(const FloatRect& rect, float margin) {
     return {rect.left - margin, rect.top - margin, rect.right + margin, rect.bottom + margin};
 }
 
-// The area that a body sweeps whose bounds lie at first.
-static FloatRect SweepBounds(const FloatRect& bounds, Vector2 motion) {
-    return {bounds.left + std::min(motion.x, 0.0f), bounds.top + std::min(motion.y, 0.0f),
-            bounds.right + std::max(motion.x, 0.0f), bounds.bottom + std::max(motion.y, 0.0f)};
-}
-
 bool Map::GatherRoomsInReach(const FloatRect& swept, int32_t permeability, int32_t metaRoomId) {
     const FloatRect area = Enlarge(swept, reach);
     const auto canStop = [&](const Room& room) { return room.minimumPermeability < permeability; };
     const MetaRoom* const metaRoom = GetMetaRoom(metaRoomId);
-    if (metaRoom && metaRoom->wraps) {
+    const bool wraps = metaRoom && metaRoom->wraps;
+    if (wraps && (area.left < metaRoom->bounds.left || area.right > metaRoom->bounds.left + metaRoom->width)) {
         GatherWrappedRooms(metaRoomId, area, roomsInReach);
         std::erase_if(roomsInReach, [&](const RoomWithOffset& any) { return !canStop(*any.room); });
         return true;
@@ -55,96 +103,128 @@ bool Map::GatherRoomsInReach(const FloatRect& swept, int32_t permeability, int32
     GatherRoomsInCells(area);
     if (IsBoxWellInsideOneRoom(swept)) return false;
     for (Room* const room : gatheredRooms)
-        if (canStop(*room) && Meet(room->bounds, area)) roomsInReach.push_back({room, 0});
+        if (canStop(*room) && Meet(room->bounds, area) && (!wraps || room->metaRoomId == metaRoomId))
+            roomsInReach.push_back({room, 0});
     return true;
 }
 
-// Looks for the nearest contact among the doors that the body cannot pass. Equal ones: the first found stays, but for
-// what Touch says.
-template <typename Body>
-static bool SweepAgainstDoors(const Body& body, std::span<const RoomWithOffset> rooms, int32_t permeability,
-                              SweepContact& best) {
+// Calls visit with the body and each door that it cannot pass and may reach. Across a seam, the body is moved to where
+// the door lies.
+template <typename Visit>
+static void VisitDoors(const MovingBody& body, std::span<const RoomWithOffset> rooms, int32_t permeability,
+                       Visit visit) {
+    for (const auto& [room, offset] : rooms) {
+        const MovingBody here = body.MoveBy(-offset);
+        const FloatRect area = Enlarge(here.swept, reach);
+        for (const Door* const door : room->doors)
+            if (door->permeability < permeability && Meet(door->bounds, area)) visit(here, *door, offset);
+    }
+}
+
+// --- Distance from walls ---
+
+// Each move is rounded. Whatever slides along a slope for a while would come nearer to it bit by bit, and fall through
+// in the end: a body that touches something is therefore taken back to its distance.
+
+// The shortest way for a point back to its distance from a segment, if it lost some. The inside is a place close to the
+// point, on the side of the segment where it belongs.
+static Vector2 FindPushOut(Vector2 point, Vector2 inside, const Edge& segment) {
+    constexpr float slack = 0.02f;  // so that a body at rest is not corrected again and again
+    constexpr float deepest = 0.05f;
+    const Vector2 fromStart = point - segment.start;
+    const float along = Dot(fromStart, segment.direction);
+    const float squaredLength = Dot(segment.direction, segment.direction);
+    if (!(along >= 0 && along <= squaredLength) || squaredLength == 0) return {};
+    Vector2 away = Vector2{-segment.direction.y, segment.direction.x} * (1 / std::sqrt(squaredLength));
+    if (Dot(inside - segment.start, away) < 0) away = -away;
+    const float distance = Dot(fromStart, away);
+    return distance > -deepest && distance < clearance - slack ? away * (clearance - distance) : Vector2();
+}
+
+// The longest that any part of the body needs.
+static Vector2 FindPushOut(const MovingBody& body, std::span<const RoomWithOffset> rooms, int32_t permeability) {
+    Vector2 longest;
+    const auto consider = [&](Vector2 push) {
+        if (Dot(push, push) > Dot(longest, longest)) longest = push;
+    };
+    VisitDoors(body, rooms, permeability, [&](const MovingBody& here, const Door& door, float) {
+        for (const auto& [point, inwards] : here.GetPoints())
+            consider(FindPushOut(point, point + inwards, {door.start, door.direction}));
+        for (const Edge& edge : here.GetEdges())
+            for (const Vector2 corner : {door.start, door.end}) consider(-FindPushOut(corner, corner, edge));
+    });
+    return longest;
+}
+
+// --- The nearest contact ---
+
+template <typename Touch>
+static bool Sweep(const MovingBody& body, std::span<const RoomWithOffset> rooms, int32_t permeability, Touch touch,
+                  SweepContact& best) {
     best.squaredDistance = std::numeric_limits<float>::max();
     bool isHit = false;
-    for (const auto& [room, offset] : rooms) {
-        const Body here = body.MoveBy(-offset);
-        const FloatRect area = Enlarge(here.swept, reach);
-        for (const Door* const door : room->doors) {
-            if (door->permeability >= permeability || !Meet(door->bounds, area) || !here.Touch(*door, best)) continue;
-            best.position.x += offset;
-            if (best.isCorner) best.corner.x += offset;
-            isHit = true;
-        }
-    }
-    return isHit;
+    VisitDoors(body, rooms, permeability, [&](const MovingBody& here, const Door& door, float offset) {
+        if (!touch(here, door, best)) return;
+        best.position.x += offset;
+        if (best.isCorner) best.corner.x += offset;
+        isHit = true;
+    });
+    // Whoever has moved on its own until here was far enough away.
+    constexpr float squaredStandstill = 0.0001f;
+    if (!isHit || best.squaredDistance >= squaredStandstill) return isHit;
+    const Vector2 push = FindPushOut(body, rooms, permeability);
+    best.displacement = best.displacement + push;
+    best.position = best.position + push;
+    return true;
 }
 
 // --- Boxes ---
 
-namespace {
-
 // The half of a box that leads: three of the middles of its sides, joined by two edges.
-struct MovingBox {
-    MovingBox(Vector2 topLeft, float width, float height, Vector2 motion);
-
-    MovingBox MoveBy(float offset) const;
-    // True when the door, or one of its ends, stops the box earlier than the best contact so far.
-    bool Touch(const Door& door, SweepContact& best) const;
-
-    std::array<Vector2, 3> points;
-    std::array<Vector2, 2> edges;
-    Vector2 motion;
-    FloatRect swept;
-};
-
-}  // namespace
-
-MovingBox::MovingBox(Vector2 topLeft, float width, float height, Vector2 motion) : motion(motion) {
+static MovingBody MakeBox(Vector2 topLeft, float width, float height, Vector2 motion) {
     width -= 1;
     height -= 1;
-    const Vector2 left = {topLeft.x, topLeft.y + height / 2};
-    const Vector2 top = {topLeft.x + width / 2, topLeft.y};
-    const Vector2 right = {topLeft.x + width, left.y};
-    const Vector2 bottom = {top.x, topLeft.y + height};
+    const BodyPoint left = {{topLeft.x, topLeft.y + height / 2}, {1, 0}};
+    const BodyPoint top = {{topLeft.x + width / 2, topLeft.y}, {0, 1}};
+    const BodyPoint right = {{topLeft.x + width, left.place.y}, {-1, 0}};
+    const BodyPoint bottom = {{top.place.x, topLeft.y + height}, {0, -1}};
     const float slope = motion.y / motion.x;
-    if (motion.x == 0 || slope < -height / width || slope > height / width) {
-        points = {left, motion.y > 0 ? bottom : top, right};
-    } else {
-        points = {top, motion.x > 0 ? right : left, bottom};
-    }
-    edges = {points[1] - points[0], points[2] - points[1]};
-    swept = SweepBounds({topLeft.x, topLeft.y, right.x, bottom.y}, motion);
+    const bool isSteep = motion.x == 0 || slope < -height / width || slope > height / width;
+    const BodyPoint& first = isSteep ? left : top;
+    const BodyPoint& middle = isSteep ? (motion.y > 0 ? bottom : top) : (motion.x > 0 ? right : left);
+    const BodyPoint& last = isSteep ? right : bottom;
+    return {{first, middle, last},
+            {{first.place, middle.place - first.place}, {middle.place, last.place - middle.place}},
+            {topLeft.x, topLeft.y, right.place.x, bottom.place.y},
+            motion};
 }
 
-MovingBox MovingBox::MoveBy(float offset) const {
-    MovingBox moved = *this;
-    for (Vector2& point : moved.points) point.x += offset;
-    moved.swept.left += offset;
-    moved.swept.right += offset;
-    return moved;
-}
-
-bool MovingBox::Touch(const Door& door, SweepContact& best) const {
+// True when the door, or one of its ends, stops the box earlier than the best contact so far.
+static bool TouchBox(const MovingBody& box, const Door& door, SweepContact& best) {
+    const std::span<const BodyPoint> points = box.GetPoints();
+    const std::span<const Edge> edges = box.GetEdges();
     Vector2 stop, contact;
     bool isNearer = false;
     for (size_t i = 0; i < points.size(); ++i) {
-        if (!RayHitWithClearance(points[i], motion, door.start, door.direction, stop, contact)) continue;
-        const Vector2 move = stop - points[i];
+        const Vector2 point = points[i].place;
+        if (!RayHitWithClearance(point, box.motion, door.start, door.direction, stop, contact)) continue;
+        const Vector2 move = stop - point;
         if (!(Dot(move, move) < best.squaredDistance)) continue;
         best.squaredDistance = Dot(move, move);
         best.position = stop;
         best.displacement = move;
         best.door = &door;
         best.isCorner = false;
-        best.edge = edges[i / 2];
+        best.edge = edges[i / 2].direction;
         best.isInterior = false;
         isNearer = true;
     }
     // An end at the same distance counts for more than the door: the bounce then takes all doors there into account.
     for (const Vector2 corner : {door.start, door.end}) {
-        size_t i = 0;
-        while (i < edges.size() && !RayHitWithClearance(corner, -motion, points[i], edges[i], stop, contact)) ++i;
-        if (i == edges.size()) continue;
+        const auto edge = std::ranges::find_if(edges, [&](const Edge& any) {
+            return RayHitWithClearance(corner, -box.motion, any.start, any.direction, stop, contact);
+        });
+        if (edge == edges.end()) continue;
         const Vector2 move = corner - stop;
         if (!(Dot(move, move) <= best.squaredDistance)) continue;
         best.squaredDistance = Dot(move, move);
@@ -153,8 +233,8 @@ bool MovingBox::Touch(const Door& door, SweepContact& best) const {
         best.door = nullptr;
         best.isCorner = true;
         best.corner = corner;
-        best.edge = edges[i];
-        best.isInterior = contact != points[i] && contact != points[i + 1];
+        best.edge = edge->direction;
+        best.isInterior = std::ranges::find(points, contact, &BodyPoint::place) == points.end();
         isNearer = true;
     }
     return isNearer;
@@ -162,57 +242,30 @@ bool MovingBox::Touch(const Door& door, SweepContact& best) const {
 
 bool Map::SweepBox(Vector2 topLeft, float boxWidth, float boxHeight, Vector2 motion, int32_t permeability,
                    int32_t metaRoomId, SweepContact& contact) {
-    const MovingBox box(topLeft, boxWidth, boxHeight, motion);
+    const MovingBody box = MakeBox(topLeft, boxWidth, boxHeight, motion);
     return GatherRoomsInReach(box.swept, permeability, metaRoomId) &&
-           SweepAgainstDoors(box, roomsInReach, permeability, contact);
+           Sweep(box, roomsInReach, permeability, TouchBox, contact);
 }
 
 // --- Stances ---
 
-namespace {
-
-struct MovingStance {
-    MovingStance(const StanceFrame& stance, Vector2 motion);
-
-    MovingStance MoveBy(float offset) const;
-    // As for boxes; but a foot on a floor counts for more than anything else at the same distance.
-    bool Touch(const Door& door, SweepContact& best) const;
-
-    // The feet, then the points above them at the height of the head.
-    std::array<Vector2, 4> points;
-    // Both legs, and the line that joins them at the top.
-    std::array<Vector2, 3> edgeStarts;
-    std::array<Vector2, 3> edges;
-    Vector2 motion;
-    FloatRect swept;
-};
-
-}  // namespace
-
-MovingStance::MovingStance(const StanceFrame& stance, Vector2 motion) : motion(motion) {
+// The feet and the points above them at the height of the head; both legs, and the line that joins them at the top.
+static MovingBody MakeStance(const StanceFrame& stance, Vector2 motion) {
     const Vector2 footA = stance.footA, footB = stance.footB;
     const Vector2 headA = {footA.x, stance.headHeight}, headB = {footB.x, stance.headHeight};
-    points = {footA, footB, headA, headB};
-    edgeStarts = {footA, footB, headA};
-    edges = {headA - footA, headB - footB, headB - headA};
-    swept = SweepBounds(
-        {std::min(footA.x, footB.x), stance.headHeight, std::max(footA.x, footB.x), std::max(footA.y, footB.y)},
-        motion);
+    constexpr Vector2 up = {0, -1}, down = {0, 1};
+    return {{{footA, up}, {footB, up}, {headA, down}, {headB, down}},
+            {{footA, headA - footA}, {footB, headB - footB}, {headA, headB - headA}},
+            {std::min(footA.x, footB.x), stance.headHeight, std::max(footA.x, footB.x), std::max(footA.y, footB.y)},
+            motion};
 }
 
-MovingStance MovingStance::MoveBy(float offset) const {
-    MovingStance moved = *this;
-    for (Vector2& point : moved.points) point.x += offset;
-    for (Vector2& start : moved.edgeStarts) start.x += offset;
-    moved.swept.left += offset;
-    moved.swept.right += offset;
-    return moved;
-}
-
-bool MovingStance::Touch(const Door& door, SweepContact& best) const {
-    const bool isFloor =
-        door.orientation == Door::Horizontal && door.direction.x * motion.y - door.direction.y * motion.x >= 0;
+// As for boxes; but a foot that lands on a floor counts for more than anything else at the same distance.
+static bool TouchStance(const MovingBody& stance, const Door& door, SweepContact& best) {
+    const bool isFloor = door.orientation == Door::Horizontal &&
+                         door.direction.x * stance.motion.y - door.direction.y * stance.motion.x >= 0;
     bool isNearer = false;
+    // A foot: 0 or 1; -1 for anything else that touches.
     const auto replace = [&](int32_t foot, Vector2 move, Vector2 position) {
         const float distance = Dot(move, move);
         const bool isLanding = isFloor && foot >= 0;
@@ -225,16 +278,18 @@ bool MovingStance::Touch(const Door& door, SweepContact& best) const {
         return isNearer = true;
     };
     Vector2 stop, contact;
-    for (int32_t i = 0; i < int32_t(points.size()); ++i) {
-        if (!RayHitWithClearance(points[i], motion, door.start, door.direction, stop, contact)) continue;
-        if (!replace(i < 2 ? i : -1, stop - points[i], stop)) continue;
+    for (int32_t i = 0; i < 4; ++i) {
+        const Vector2 point = stance.points[i].place;
+        if (!RayHitWithClearance(point, stance.motion, door.start, door.direction, stop, contact) ||
+            !replace(i < 2 ? i : -1, stop - point, stop))
+            continue;
         best.door = &door;
         best.isCorner = false;
     }
-    for (size_t i = 0; i < edges.size(); ++i) {
+    for (const Edge& edge : stance.GetEdges()) {
         for (const Vector2 corner : {door.start, door.end}) {
-            if (!RayHitWithClearance(corner, -motion, edgeStarts[i], edges[i], stop, contact)) continue;
-            const int32_t foot = contact == points[0] ? 0 : contact == points[1] ? 1 : -1;
+            if (!RayHitWithClearance(corner, -stance.motion, edge.start, edge.direction, stop, contact)) continue;
+            const int32_t foot = contact == stance.points[0].place ? 0 : contact == stance.points[1].place ? 1 : -1;
             if (!replace(foot, corner - stop, corner + (contact - stop))) continue;
             best.door = nullptr;
             best.isCorner = true;
@@ -246,7 +301,7 @@ bool MovingStance::Touch(const Door& door, SweepContact& best) const {
 
 bool Map::SweepStance(const StanceFrame& stance, Vector2 motion, int32_t permeability, int32_t metaRoomId,
                       SweepContact& contact) {
-    const MovingStance body(stance, motion);
+    const MovingBody body = MakeStance(stance, motion);
     return GatherRoomsInReach(body.swept, permeability, metaRoomId) &&
-           SweepAgainstDoors(body, roomsInReach, permeability, contact);
+           Sweep(body, roomsInReach, permeability, TouchStance, contact);
 }

@@ -17,9 +17,9 @@ struct StanceFrame {
 
 // The nearest contact of a moving body. Fields that do not belong to the kind of contact keep what they held.
 struct SweepContact {
-    float squaredDistance = 0;   // of the move that is allowed
-    Vector2 position;            // of the body's point that touches, after that move
-    Vector2 displacement;        // the allowed move
+    float squaredDistance = 0;   // that the body can go on its way
+    Vector2 position;            // of the body's point that touches, after the displacement
+    Vector2 displacement;        // the way; for a body that touches already, what keeps it at its distance from walls
     const Door* door = nullptr;  // what a point of the body touched; null when a door's end touched the body
     bool isCorner = false;       // a door's end touched an edge of the body
     Vector2 corner;              // that end
