@@ -1,0 +1,105 @@
+#include <gtest/gtest.h>
+#include <SDL3/SDL.h>
+
+#include "agents/parts/KeyboardFocus.h"
+#include "app/App.h"
+#include "app/input/InputQueue.h"
+#include "app/input/KeyCodes.h"
+#include "display/cameras/MainCamera.h"
+#include "tests/world/WorldTest.h"
+#include "world/map/Map.h"
+
+namespace {
+
+class Notepad : public TranslatedCharTarget {
+  public:
+    bool OnTranslatedChar(int32_t character) override {
+        text += char(character);
+        return true;
+    }
+    bool LetterScrollKeysScroll() const override { return lettersScroll; }
+
+    std::string text;
+    bool lettersScroll = true;
+};
+
+class TickInput : public WorldTest {
+  protected:
+    TickInput() { SDL_Init(SDL_INIT_VIDEO); }
+    ~TickInput() override {
+        HoldShift(false);
+        theInputQueue.Clear();
+        GetMainCamera().SetDisabled(true);
+        GetMainCamera().MoveTo({0, 0});
+        SDL_Quit();
+    }
+
+    // SDL has no way to press a key, but it reads them from this table.
+    static void HoldShift(bool isHeld) {
+        const_cast<bool*>(SDL_GetKeyboardState(nullptr))[SDL_SCANCODE_LSHIFT] = isHeld;
+    }
+    void Tick() {
+        app.RunTick();
+        theInputQueue.Clear();
+    }
+    void Press(int32_t key) {
+        theInputQueue.PostKeyDown(key);
+        Tick();
+    }
+
+    App app;
+};
+
+TEST_F(TickInput, LettersThatScrollAreNotTyped) {
+    Notepad notepad;
+    TranslatedCharTarget::SetFocus(&notepad);
+    const auto type = [&] {
+        for (const char character : {'w', 'e', 'A', '%', '&'}) theInputQueue.PostTranslatedChar(character);
+        Tick();
+        return std::exchange(notepad.text, {});
+    };
+    EXPECT_EQ(type(), "weA%&") << "the arrow keys have the numbers of other characters";
+    app.myScrollKeys = {'A', 'D', 'W', 'S'};
+    EXPECT_EQ(type(), "e%&");
+    notepad.lettersScroll = false;
+    EXPECT_EQ(type(), "weA%&");
+}
+
+TEST_F(TickInput, KeysForAuthorsNeedTheWorldsConsent) {
+    Map& map = theWorld->GetMap();
+    int32_t rooms[3];
+    for (int32_t& id : rooms) ASSERT_TRUE(map.AddMetaRoom(1000 * int32_t(&id - rooms), 0, 900, 900, "", id));
+    ASSERT_TRUE(theWorld->SetMetaRoom(rooms[0], 0, -1, -1));
+    ASSERT_TRUE(map.DeleteMetaRoom(rooms[1]));
+
+    Press(Keypad0 + 3);
+    EXPECT_EQ(app.myPermissionHighlight, 0u);
+    theWorld->gameVariables.GetOrAdd("engine_debug_keys").SetInteger(1);
+    Press(Keypad0 + 3);
+    EXPECT_EQ(app.myPermissionHighlight, 8u);
+    Press(PageDownKey);
+    EXPECT_EQ(map.GetCurrentMetaRoomId(), rooms[0]) << "without Shift";
+
+    HoldShift(true);
+    Press(Keypad0 + 6);
+    EXPECT_EQ(app.myPermissionHighlight, 8u);
+    for (const int32_t key : {PageDownKey, PageUpKey, PageUpKey, PageDownKey}) {
+        const int32_t before = map.GetCurrentMetaRoomId();
+        Press(key);
+        EXPECT_EQ(map.GetCurrentMetaRoomId(), before == rooms[0] ? rooms[2] : rooms[0]);
+    }
+    ASSERT_TRUE(map.DeleteMetaRoom(rooms[2]));
+    map.SetCurrentMetaRoomId(rooms[2]);
+    Press(PageUpKey);
+    EXPECT_EQ(map.GetCurrentMetaRoomId(), rooms[0]);
+    Press(PageUpKey);
+    EXPECT_EQ(map.GetCurrentMetaRoomId(), rooms[0]) << "there is no other";
+    Press(DeleteKey);
+    EXPECT_TRUE(app.myShowAttentionHighlight);
+
+    HoldShift(false);
+    Press(Keypad0 + 6);
+    EXPECT_EQ(app.myPermissionHighlight, 0u);
+}
+
+}  // namespace
