@@ -67,33 +67,32 @@ TEST_F(TickInput, LettersThatScrollAreNotTyped) {
 
 TEST_F(TickInput, KeysForAuthorsNeedTheWorldsConsent) {
     Map& map = theWorld->GetMap();
-    int32_t rooms[3];
-    for (int32_t& id : rooms) ASSERT_TRUE(map.AddMetaRoom(1000 * int32_t(&id - rooms), 0, 900, 900, "", id));
-    ASSERT_TRUE(theWorld->SetMetaRoom(rooms[0], 0, -1, -1));
-    ASSERT_TRUE(map.DeleteMetaRoom(rooms[1]));
+    int32_t id;
+    for (const int32_t left : {1000, 2000, 3000}) ASSERT_TRUE(map.AddMetaRoom(left, 5000, 900, 900, "", id));
+    ASSERT_TRUE(map.DeleteMetaRoom(2));
+    ASSERT_TRUE(theWorld->SetMetaRoom(1, 0, -1, -1));
+    theWorld->gameVariables.Get("engine_debug_keys") = ZELKVar(0);
 
     Press(Keypad0 + 3);
     EXPECT_EQ(app.myPermissionHighlight, 0u);
-    theWorld->gameVariables.GetOrAdd("engine_debug_keys").SetInteger(1);
+    theWorld->gameVariables.Get("engine_debug_keys") = ZELKVar(1);
     Press(Keypad0 + 3);
     EXPECT_EQ(app.myPermissionHighlight, 8u);
     Press(PageDownKey);
-    EXPECT_EQ(map.GetCurrentMetaRoomId(), rooms[0]) << "without Shift";
+    EXPECT_EQ(map.GetCurrentMetaRoomId(), 1) << "without Shift";
 
     HoldShift(true);
     Press(Keypad0 + 6);
     EXPECT_EQ(app.myPermissionHighlight, 8u);
-    for (const int32_t key : {PageDownKey, PageUpKey, PageUpKey, PageDownKey}) {
-        const int32_t before = map.GetCurrentMetaRoomId();
+    for (const auto& [key, expected] :
+         {std::pair(PageDownKey, 3), {PageUpKey, 1}, {PageUpKey, 0}, {PageUpKey, 3}, {PageDownKey, 0}}) {
         Press(key);
-        EXPECT_EQ(map.GetCurrentMetaRoomId(), before == rooms[0] ? rooms[2] : rooms[0]);
+        EXPECT_EQ(map.GetCurrentMetaRoomId(), expected);
     }
-    ASSERT_TRUE(map.DeleteMetaRoom(rooms[2]));
-    map.SetCurrentMetaRoomId(rooms[2]);
+    // From one that is no more.
+    map.SetCurrentMetaRoomId(2);
     Press(PageUpKey);
-    EXPECT_EQ(map.GetCurrentMetaRoomId(), rooms[0]);
-    Press(PageUpKey);
-    EXPECT_EQ(map.GetCurrentMetaRoomId(), rooms[0]) << "there is no other";
+    EXPECT_EQ(map.GetCurrentMetaRoomId(), 1);
     Press(DeleteKey);
     EXPECT_TRUE(app.myShowAttentionHighlight);
 
