@@ -61,4 +61,5 @@ TEST(Registry, SettingsFilesTakeOverWhatIsThere) {
     EXPECT_TRUE(registry.GetString("Sounds Directory", directory, false));
     EXPECT_EQ(directory, platform::AbsolutePath("Sounds") + "/");
     EXPECT_FALSE(registry.GetString("Images Directory", directory, false));
+    for (const char* key : {"Sounds Directory", "Auxiliary 1 Language"}) MachineConfig().Remove(key);
 }
