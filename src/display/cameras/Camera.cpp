@@ -1,5 +1,6 @@
 #include "display/cameras/Camera.h"
 
+#include "common/FileNames.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/engine/SceneView.h"
 
@@ -106,3 +107,13 @@ bool Camera::FollowTrackedAgent() {
 }
 
 void Camera::CheckTracking() {}
+
+FilePath Camera::ResolveBackgroundFile(const std::string& name) {
+    std::string lowerCase = name;
+    ToLowerInPlace(lowerCase);
+    for (const char* const extension : {".blk32", ".blk", ".bmp"}) {
+        const FilePath file(lowerCase + extension, BackgroundsDirectory);
+        if (file.Exists()) return file;
+    }
+    return FilePath(lowerCase + ".blk", BackgroundsDirectory);
+}
