@@ -14,6 +14,8 @@
 #include "display/engine/SceneView.h"
 #include "display/images/Bitmap.h"
 #include "display/renderer/SDLDisplayEngine.h"
+#include "display/scene/Sprite.h"
+#include "display/scene/ViewPasses.h"
 
 namespace {
 
@@ -79,23 +81,47 @@ void FrameByHand(benchmark::State& state) {
 
 class Crowd : public SceneView {
   public:
-    explicit Crowd(int64_t imageCount) : images(size_t(imageCount)) {
-        for (size_t i = 0; i < images.size(); ++i) images[i].SetPixels32(MakeBall(uint32_t(i)), Side, Side);
+    explicit Crowd(int64_t imageCount) {
+        for (int64_t i = 0; i < imageCount; ++i) {
+            images.push_back(std::make_shared<Bitmap>());
+            images.back()->SetPixels32(MakeBall(uint32_t(i)), Side, Side);
+        }
     }
     void DrawBackground() override {}
     void DrawWorld() override {
         DisplayEngine& engine = GetDisplayEngine();
-        for (int32_t i = 0; i < SpriteCount; ++i) engine.DrawSprite(GetPlace(i), images[size_t(i) % images.size()]);
+        for (int32_t i = 0; i < SpriteCount; ++i) engine.DrawSprite(GetPlace(i), *images[size_t(i) % images.size()]);
     }
     void DrawFloating() override {}
     Point GetWorldOrigin() const override { return {}; }
     Size GetArea() const override { return Screen; }
     bool WrapsHorizontally() const override { return false; }
 
-  private:
-    std::vector<Bitmap> images;
+  protected:
+    std::vector<std::shared_ptr<Bitmap>> images;
 };
 
+// As cameras show the world: each image belongs to a sprite that has to be found and put into its order.
+class SpriteCrowd : public Crowd {
+  public:
+    explicit SpriteCrowd(int64_t imageCount) : Crowd(imageCount), sprites(SpriteCount) {
+        handler.view = {0, 0, Screen.width, Screen.height};
+        for (int32_t i = 0; i < SpriteCount; ++i) {
+            Sprite& sprite = sprites[size_t(i)];
+            sprite.layers[0].bitmap = images[size_t(i) % images.size()];
+            const Point place = GetPlace(i);
+            sprite.SetBound({place.x, place.y, place.x + Side, place.y + Side});
+            handler.Add(sprite);
+        }
+    }
+    void DrawWorld() override { handler.DrawWorld(); }
+
+  private:
+    std::vector<Sprite> sprites;
+    DrawableObjectHandler handler;
+};
+
+template <typename View>
 void FrameOfEngine(benchmark::State& state) {
     const Video video(state);
     if (!video.ready) return;
@@ -107,8 +133,8 @@ void FrameOfEngine(benchmark::State& state) {
     DisplayEngine& engine = GetDisplayEngine();
     if (!engine.Start("", false)) return;
     {
-        Crowd crowd(state.range(0));
-        for (auto _ : state) engine.RenderView(crowd, false, nullptr);
+        View view(state.range(0));
+        for (auto _ : state) engine.RenderView(view, false, nullptr);
     }
     state.SetLabel(engine.DescribeBackend());
     SetDisplayEngine(nullptr);
@@ -116,6 +142,7 @@ void FrameOfEngine(benchmark::State& state) {
 
 // With so many different images, in turn.
 BENCHMARK(FrameByHand)->Arg(1)->Arg(500)->Unit(benchmark::kMicrosecond);
-BENCHMARK(FrameOfEngine)->Arg(1)->Arg(500)->Unit(benchmark::kMicrosecond);
+BENCHMARK(FrameOfEngine<Crowd>)->Arg(1)->Arg(500)->Unit(benchmark::kMicrosecond);
+BENCHMARK(FrameOfEngine<SpriteCrowd>)->Arg(1)->Arg(500)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -26,6 +26,7 @@ class TintManager;
 class InvalidAgentHandle;
 class MetaRoom;
 class ZELKMachine;
+struct DrawOptions;
 struct LineStyle;
 struct Message;
 struct TintAmounts;
@@ -518,6 +519,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void LayDown(Agent& passenger) const;
     // Those that it carries or that float with it go where they belong, and theirs after them.
     void PlaceDependents(uint32_t pass);
+    void TakeImageSize();
+    const DrawOptions* GetDrawOptions() const;
     void ResumeControlledSound(int32_t volume, int32_t pan);
     // The pointer has scripts for each kind of agent.
     void RunPointerScript(const Agent& passenger, int32_t event);

@@ -4,6 +4,9 @@
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
+#include "common/Numbers.h"
+#include "display/entity/EntityImage.h"
+#include "display/scene/Sprite.h"
 #include "world/map/Map.h"
 #include "world/map/SweepContact.h"
 #include "world/World.h"
@@ -63,8 +66,8 @@ bool Agent::OverlapsRect(const FloatRect& rectangle) const {
     if (const MetaRoom* const metaRoom = FindSharedWrap(centre)) {
         // Is there a whole number of widths that brings the agent to the rectangle?
         const double period = metaRoom->width;
-        const auto [low, high] = std::minmax(rectangle.left, rectangle.right);
-        const auto [left, right] = std::minmax(position.x, position.x + width);
+        const auto [low, high] = std::minmax({rectangle.left, rectangle.right});
+        const auto [left, right] = std::minmax({position.x, position.x + width});
         const double first = std::ceil((double(low) - right) / period);
         const double last = std::floor((double(high) - left) / period);
         return std::isfinite(first) && std::isfinite(last) && first <= last;
@@ -81,9 +84,20 @@ bool Agent::Touches(const AgentHandle& other) const {
 }
 
 bool Agent::HitTest(Vector2 point, bool precise) const {
-    if ((precise || preciseHit) && !image) return false;
+    precise = precise || preciseHit;
+    if (precise && !image) return false;
     point = WrapPointToAgent(point);
-    return OverlapsRect({point.x, point.y, point.x, point.y});
+    const Point pixel = {RoundToInteger(point.x), RoundToInteger(point.y)};
+    FloatRect body = {position.x, position.y, position.x + width, position.y + height};
+    if (const DrawOptions* const options = GetDrawOptions()) {
+        const bool isTurned = options->GetAngle() != 0;
+        if (precise && options->pivoted && isTurned) return !image->IsPixelTransparent(pixel);
+        if (isTurned || options->scaled || options->sized || options->outlined || options->shadowed) {
+            const Rect drawn = image->sprite->GetBound();
+            body = {float(drawn.left), float(drawn.top), float(drawn.right - 1), float(drawn.bottom - 1)};
+        }
+    }
+    return Meet(body, {point.x, point.y, point.x, point.y}) && !(precise && image->IsPixelTransparent(pixel));
 }
 
 Port* Agent::FindPortAt(Vector2 point, bool& isInput) const {

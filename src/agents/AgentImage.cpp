@@ -3,6 +3,8 @@
 #include "agents/Agent.h"
 #include "display/entity/EntityImage.h"
 #include "display/galleries/Gallery.h"
+#include "display/images/Bitmap.h"
+#include "display/scene/Sprite.h"
 #include "script/machine/ZELKMachine.h"
 
 // An agent of no further kind has no picture: the kinds that have one answer for their parts.
@@ -76,36 +78,86 @@ void Agent::ScaleOwnImage(int32_t, float, int32_t) {}
 // --- With one image ---
 
 bool Agent::IsOnScreen() const {
-    return false;
+    return image && EntityImage::IsAreaOnScreen(image->position, image->imageSize);
 }
-void Agent::Show() {}
-void Agent::Hide() {}
+void Agent::Show() {
+    if (image) image->LinkToCamera(true);
+}
+void Agent::Hide() {
+    if (image) image->Unlink();
+}
 bool Agent::IsShown() const {
-    return false;
+    return image && image->linked;
 }
-void Agent::SetCameraShy(bool) {}
-void Agent::SetGallery(const FilePath&, int32_t, int32_t) {}
+void Agent::SetCameraShy(bool isShy) {
+    if (image) image->SetCameraShy(isShy);
+}
+
+void Agent::SetGallery(const FilePath& file, int32_t firstImage, int32_t) {
+    if (!image || image->galleryName.GetName() == file.InLowerCase().GetName()) return;
+    const bool wasShown = IsShown();
+    if (wasShown) Hide();
+    const bool isLoaded = image->SetGallery(file, uint32_t(firstImage), 0, false);
+    if (wasShown) Show();
+    if (!isLoaded) return;
+    SetCameraShy(TestAttributes(CameraShy) != 0);
+    RefreshDrawingLayer();
+    if (TestAttributes(Rotatable | Presence)) ShowFacing();
+}
 std::string Agent::GetGalleryName(int32_t) const {
-    return {};
+    return image ? image->galleryName.GetName() : std::string();
 }
-void Agent::SaveGallery(const FilePath&) const {}
+void Agent::SaveGallery(const FilePath& file) const {
+    if (image) image->SaveGallery(file);
+}
 bool Agent::UsesWideImageFormat() const {
     return false;
 }
-void Agent::GalleryReloaded(Gallery&) {}
-void Agent::GalleryReleasing(Gallery&) {}
-bool Agent::SaveImageAsBitmap(int32_t, const std::string&, int32_t) const {
-    return false;
+void Agent::GalleryReloaded(Gallery& gallery) {
+    if (!image || !image->OnGalleryChanged(&gallery)) return;
+    TakeImageSize();
+    pickUpPoints.resize(image->imageCount, {-1, -1});
+    carryPoints.resize(image->imageCount, {-1, -1});
 }
-bool Agent::SaveImageAsPng(int32_t, const std::string&, int32_t) const {
-    return false;
+void Agent::GalleryReleasing(Gallery& gallery) {
+    if (image) image->ReleaseGalleryBitmaps(gallery);
 }
-void Agent::SetBlock(int32_t, int32_t, int32_t) {}
+
+// The image of the pose, or null.
+static std::shared_ptr<Bitmap> FindPoseBitmap(const EntityImage* image, int32_t pose) {
+    if (!image || !image->sprite || !image->sprite->gallery || pose < 0) return nullptr;
+    const Gallery& gallery = *image->sprite->gallery;
+    const uint64_t number = uint64_t(image->GetBaseImage()) + uint32_t(pose);
+    return number < gallery.imageCount ? gallery.GetBitmap(uint32_t(number)) : nullptr;
+}
+
+bool Agent::SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t) const {
+    const std::shared_ptr<Bitmap> bitmap = FindPoseBitmap(image.get(), pose);
+    return bitmap && bitmap->SaveAsBmp(fileName);
+}
+bool Agent::SaveImageAsPng(int32_t pose, const std::string& fileName, int32_t) const {
+    const std::shared_ptr<Bitmap> bitmap = FindPoseBitmap(image.get(), pose);
+    return bitmap && bitmap->SaveAsPng(fileName);
+}
+
+void Agent::TakeImageSize() {
+    SetWidth(float(image->imageSize.width));
+    SetHeight(float(image->imageSize.height));
+}
+void Agent::SetBlock(int32_t blockWidth, int32_t blockHeight, int32_t) {
+    if (!image) return;
+    image->SetBlockSize({blockWidth, blockHeight});
+    TakeImageSize();
+}
 void Agent::SetMirrored(bool isMirrored) {
-    if (image) mirrored = isMirrored;
+    if (!image) return;
+    image->SetMirrored(isMirrored);
+    mirrored = isMirrored;
 }
 void Agent::SetFlipped(bool isFlipped) {
-    if (image) flipped = isFlipped;
+    if (!image) return;
+    image->SetFlipped(isFlipped);
+    flipped = isFlipped;
 }
 bool Agent::SetTransparencyAware(bool isAware, int32_t) {
     preciseHit = isAware;
@@ -115,31 +167,52 @@ void Agent::SetScale(float factor, bool isOn, int32_t) {
     if (image) image->SetScale(factor, isOn);
 }
 float Agent::GetScale(int32_t) const {
-    return 1;
+    const DrawOptions* const options = GetDrawOptions();
+    return options && options->scaled && options->scale > 0 ? options->scale : 1;
 }
 void Agent::SetStretch(int32_t stretchedWidth, int32_t stretchedHeight, bool isOn, int32_t) {
     if (image) image->SetStretch({stretchedWidth, stretchedHeight}, isOn);
 }
-void Agent::SetAlpha(int32_t, bool, int32_t) {}
+void Agent::SetAlpha(int32_t transparency, bool isOn, int32_t) {
+    if (image) image->SetAlpha(transparency, isOn);
+}
 void Agent::SetShadow(int32_t transparency, int32_t offsetX, int32_t offsetY, bool isOn) {
     if (image) image->SetShadow(transparency, {offsetX, offsetY}, isOn);
 }
-void Agent::SetOutline(uint8_t, uint8_t, uint8_t, int32_t) {}
-void Agent::ClearOutline() {}
-void Agent::SetRotation(int32_t, int32_t) {}
-int32_t Agent::GetRotation(int32_t) const {
-    return 0;
+void Agent::SetOutline(uint8_t red, uint8_t green, uint8_t blue, int32_t thickness) {
+    if (image) image->SetOutline(red, green, blue, thickness);
 }
-void Agent::SetRotationPivot(Vector2, int32_t) {}
-void Agent::ClearRotationPivot(int32_t) {}
+void Agent::ClearOutline() {
+    if (image) image->ClearOutline();
+}
+void Agent::SetRotation(int32_t degrees, int32_t) {
+    if (image) image->SetRotation(uint16_t((degrees % 360 + 360) % 360));
+}
+int32_t Agent::GetRotation(int32_t) const {
+    const DrawOptions* const options = GetDrawOptions();
+    return options ? options->rotation : 0;
+}
+void Agent::SetRotationPivot(Vector2 pivot, int32_t) {
+    if (image) image->SetRotationPivot(pivot);
+}
+void Agent::ClearRotationPivot(int32_t) {
+    if (image) image->SetRotationPivot({});
+}
 bool Agent::IsRotationPivotOn(int32_t) const {
-    return false;
+    const DrawOptions* const options = GetDrawOptions();
+    return options && options->pivoted;
 }
 float Agent::GetRotationPivotX(int32_t) const {
-    return -1;
+    const DrawOptions* const options = GetDrawOptions();
+    return options ? options->pivotX : image ? 0 : -1;
 }
 float Agent::GetRotationPivotY(int32_t) const {
-    return -1;
+    const DrawOptions* const options = GetDrawOptions();
+    return options ? options->pivotY : image ? 0 : -1;
+}
+// Null without a sprite.
+const DrawOptions* Agent::GetDrawOptions() const {
+    return image && image->sprite ? &image->sprite->options : nullptr;
 }
 
 // --- What old archives cannot hold ---

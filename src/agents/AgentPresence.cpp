@@ -77,4 +77,6 @@ void Agent::CollideWith(Agent& other, Vector2 way) {
     ShiftIntoWrapRange(GetMetaRoom());
     UpdatePresence();
     CallScript(ScriptEvent::Impact, ZELKVar(other.GetSelfHandle()), ZELKVar());
+    // There may be more impacts in this tick than machines.
+    ReturnFinishedMachine();
 }

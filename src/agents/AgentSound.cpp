@@ -1,19 +1,133 @@
+#include <algorithm>
+#include <cmath>
+
+#include <SDL3/SDL_timer.h>
+
 #include "agents/Agent.h"
+#include "agents/SoundToken.h"
+#include "app/App.h"
+#include "common/Numbers.h"
+#include "display/cameras/MainCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "sound/SoundManager.h"
+#include "world/map/Map.h"
+#include "world/World.h"
 
 // Without a sound manager nothing is heard, and nothing is kept for later.
 
-void Agent::PlaySoundToken(uint32_t, int32_t) {}
-
-bool Agent::GetSoundPlacement(int32_t&, int32_t&) const {
-    return false;
+void Agent::PlaySoundToken(uint32_t token, int32_t delay) {
+    int32_t volume, pan;
+    if (theSoundManager && GetSoundPlacement(volume, pan))
+        theSoundManager->PlaySound(GetSoundName(token), delay, volume, pan);
 }
 
-void Agent::PlayControlledSound(const std::string&, bool) {}
+// The part of the world that the ears are in.
+static FloatRect GetHeardView() {
+    const Rect& view = GetMainCamera().GetViewRect();
+    const FloatRect seen = {float(view.left), float(view.top), float(view.right), float(view.bottom)};
+    if (GetApp().myZoomSounds != 1 || GetDisplayEngine().GetZoom() == 1) return seen;
+    // As though the view were not zoomed.
+    const Vector2 centre = {(seen.left + seen.right) / 2, (seen.top + seen.bottom) / 2};
+    const float halfWidth = float(GetDisplayEngine().GetLogicalWidth()) / 2;
+    const float halfHeight = float(GetDisplayEngine().GetLogicalHeight()) / 2;
+    return {centre.x - halfWidth, centre.y - halfHeight, centre.x + halfWidth, centre.y + halfHeight};
+}
 
-void Agent::StopControlledSound(bool) {
-    soundHandle = -1;
+bool Agent::GetSoundPlacement(int32_t& volume, int32_t& pan) const {
+    const App& app = GetApp();
+    if (app.myPlayAllSoundsAtMaximumLevel) {
+        volume = soundAttenuation;
+        pan = 0;
+        return IsOnScreen();
+    }
+    const bool hearsBeyondView = app.myOffScreenSounds > 0;
+    const float hearingRange = hearsBeyondView ? app.myOffScreenSounds * soundRangeMultiple : 1;
+    const FloatRect view = GetHeardView();
+    const Vector2 viewSize = {view.right - view.left, view.bottom - view.top};
+    if (!(viewSize.x > 0 && viewSize.y > 0)) return false;
+
+    const int32_t metaRoom = GetMetaRoom();
+    const bool isInViewedMetaRoom = metaRoom >= 0 && metaRoom == GetMainCamera().GetMetaRoomId();
+    const float viewCentre = (view.left + view.right) / 2;
+    FloatRect body = {position.x, position.y, position.x, position.y};
+    if (hearsBeyondView) body = {position.x, position.y, position.x + width, position.y + height};
+    if (isInViewedMetaRoom) {
+        const float centre = GetCentre().x;
+        const float shift = viewCentre + theWorld->GetMap().WrappedDeltaX(metaRoom, viewCentre, centre) - centre;
+        body.left += shift;
+        body.right += shift;
+    }
+
+    const float gapX = std::max({view.left - body.right, body.left - view.right, 0.0f});
+    const float gapY = std::max({view.top - body.bottom, body.top - view.bottom, 0.0f});
+    const bool isInView = gapX == 0 && gapY == 0;
+    float distance = gapX / viewSize.x + gapY / viewSize.y;
+    if (!isInView && !(hearsBeyondView && isInViewedMetaRoom && distance < hearingRange)) return false;
+    if (const float zoom = GetDisplayEngine().GetZoom(); app.myZoomSounds == 2 && zoom < 1) {
+        distance += 1 / zoom - 1;
+        if (!(distance < hearingRange)) return false;
+    }
+
+    volume = soundAttenuation;
+    if (distance > 0) volume -= RoundToInteger(5000 * distance / hearingRange);
+    if (volume < -9999) volume = SoundManager::Silence;
+    pan = std::clamp(RoundToInteger(5000 * ((body.left + body.right) / 2 - viewCentre) / viewSize.x), -10000, 10000);
+    return true;
+}
+
+// --- The controlled sound ---
+
+void Agent::PlayControlledSound(const std::string& name, bool isLooping) {
+    if (!theSoundManager) return;
+    int32_t volume, pan;
+    SoundHandle handle = NoSound;
+    if (GetSoundPlacement(volume, pan)) {
+        SoundSample* const sample = theSoundManager->FindOrLoadSample(name);
+        if (!sample) return;
+        handle = theSoundManager->StartChannel(*sample, volume, pan, isLooping, true);
+    }
+    // One that goes on can still be heard later.
+    if (handle == NoSound && !isLooping) return;
+    if (soundHandle != NoSound) theSoundManager->FadeOut(soundHandle);
+    soundHandle = handle;
+    soundName = name;
+    soundLoops = isLooping;
+    soundStartTime = SDL_GetTicks();
+}
+
+void Agent::StopControlledSound(bool fade) {
+    if (theSoundManager && soundHandle != NoSound)
+        fade ? theSoundManager->FadeOut(soundHandle) : theSoundManager->StopChannel(soundHandle);
+    soundHandle = NoSound;
     soundName.clear();
     soundLoops = false;
 }
 
-void Agent::UpdateControlledSound() {}
+void Agent::UpdateControlledSound() {
+    if (soundName.empty() || !theSoundManager) return;
+    int32_t volume, pan;
+    if (soundHandle == NoSound) {
+        if (GetSoundPlacement(volume, pan)) ResumeControlledSound(volume, pan);
+        return;
+    }
+    const bool isPlaying = theSoundManager->IsChannelPlaying(soundHandle);
+    if (isPlaying && GetSoundPlacement(volume, pan)) {
+        theSoundManager->SetChannelVolumeAndPan(soundHandle, volume, pan);
+        return;
+    }
+    // Out of hearing, or over. Its channel belongs to the agent until it is stopped.
+    theSoundManager->StopChannel(soundHandle);
+    soundHandle = NoSound;
+    if (!soundLoops) soundName.clear();
+}
+
+// Where it would be by now if it had been heard all the time.
+void Agent::ResumeControlledSound(int32_t volume, int32_t pan) {
+    SoundSample* const sample = theSoundManager->FindOrLoadSample(soundName);
+    if (!sample) return;
+    uint32_t startFrame = 0;
+    if (soundLoops && GetApp().myResumeSounds && sample->frameCount > 0)
+        startFrame =
+            uint32_t((SDL_GetTicks() - soundStartTime) * uint64_t(sample->sampleRate) / 1000 % sample->frameCount);
+    soundHandle = theSoundManager->StartChannel(*sample, volume, pan, soundLoops, true, startFrame);
+}

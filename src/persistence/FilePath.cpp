@@ -2,6 +2,7 @@
 
 #include <strings.h>
 
+#include "common/FileNames.h"
 #include "persistence/QuillarksArchive.h"
 #include "platform/Files.h"
 
@@ -82,6 +83,12 @@ std::string FilePath::GetPathForNewFile() const {
 bool FilePath::Exists() const {
     const std::string path = GetFullPath();
     return !path.empty() && IsThere(path);
+}
+
+FilePath FilePath::InLowerCase() const {
+    FilePath lower = *this;
+    ToLowerInPlace(lower.name);
+    return lower;
 }
 
 bool FilePath::operator==(const FilePath& other) const {

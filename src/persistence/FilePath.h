@@ -28,6 +28,9 @@ class FilePath {
     std::string GetPathForNewFile() const;
     bool Exists() const;
 
+    // The same file: letter case never matters. For names that are kept and compared.
+    FilePath InLowerCase() const;
+
     const std::string& GetName() const { return name; }
     int32_t GetCategory() const { return category; }
     bool IsInOwnPlace() const { return inOwnPlace; }

@@ -212,16 +212,49 @@ TEST_F(ViewPassesInWorld, DoNotShowAnotherMetaRoom) {
     int32_t id;
     map.Reset();
     ASSERT_TRUE(map.SetSize(10000, 10000));
-    ASSERT_TRUE(map.AddMetaRoom(0, 0, 1000, 500, "", id));
-    ASSERT_TRUE(map.AddMetaRoom(1100, 0, 1000, 500, "", id));
+    for (const int32_t left : {1000, 2000, 3300}) ASSERT_TRUE(map.AddMetaRoom(left, 0, 1000, 500, "", id));
     DrawableObjectHandler handler;
-    handler.view = {900, 0, 1300, 100};
-    handler.wrap = {0, 1000};
-    Mark neighbour('n', {1150, 0, 1160, 10}), between('b', {1040, 0, 1050, 10});
-    handler.Add(neighbour);
-    handler.Add(between);
-    handler.DrawWorld();
-    EXPECT_THAT(std::exchange(Mark::drawn, {}), ElementsAre("b140,0"));
+    handler.view = {3900, 0, 4700, 100};
+    handler.wrap = {3300, 1000};
+    // In the metaroom next door, at its wall; in no metaroom, far away and near enough to be part of something inside.
+    Mark neighbour('n', {2960, 0, 3001, 10}), far('f', {4600, 0, 4610, 10}), tail('t', {3280, 0, 3290, 10});
+    for (Mark* const mark : {&neighbour, &far, &tail}) handler.Add(*mark);
+    const auto draw = [&] {
+        handler.DrawWorld();
+        return std::exchange(Mark::drawn, {});
+    };
+    EXPECT_THAT(draw(), ElementsAre("f700,0", "t380,0"));
+    handler.view = {2900, 0, 3100, 100};
+    handler.wrap = {2000, 1000};
+    neighbour.SetBound({1960, 0, 2001, 10});  // its image ends where this metaroom begins
+    EXPECT_THAT(draw(), IsEmpty());
+    neighbour.SetBound({2000, 0, 2001, 10});
+    EXPECT_THAT(draw(), ElementsAre("n100,0"));
+}
+
+// At the point of the world that the mouse shows, with its picture at the interface's scale.
+TEST_F(ViewPassesInWorld, KeepThePointerUnderTheMouse) {
+    SetDisplayEngine(std::make_unique<ScalingEngine>());
+    Agent& agent = AddAgent({2, 1, 1}, {1010, 1020});
+    const_cast<AgentHandle&>(GetAgentManager().GetPointer()) = agent.GetSelfHandle();
+    Mark picture('p', {1008, 1018, 1030, 1040});
+    picture.floating = 2;
+    DrawableObjectHandler handler;
+    handler.Add(picture);
+    const auto draw = [&](float zoom, const Rect& view) {
+        GetDisplayEngine().SetZoom(zoom);
+        handler.view = view;
+        handler.DrawFloating({}, {});
+        const std::string place = Mark::drawn.back();
+        Mark::drawn.clear();
+        return place;
+    };
+    EXPECT_EQ(draw(1, {1000, 1000, 1800, 1600}), "p8,18");
+    EXPECT_EQ(draw(2, {1000, 1000, 1400, 1300}), "p18,38");
+    EXPECT_EQ(draw(0.5f, {0, 0, 1600, 1200}), "p503,508");
+    handler.wrap = {0, 2000};
+    EXPECT_EQ(draw(2, {3000, 1000, 3400, 1300}), "p18,38");
+    SetDisplayEngine(nullptr);
 }
 
 TEST_F(ViewPasses, DrawFloatingLayersAtTheirScales) {

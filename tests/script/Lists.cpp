@@ -94,15 +94,13 @@ TEST_F(Lists, HaveLimits) {
 
 TEST_F(Lists, AreNotTouchedWhenTheyMayBeGone) {
     event = [](ZELKMachine& machine) { ++machine.containerChangeCount; };
-    // The last one goes on in its block.
     for (const char* const command :
          {"setm elem va00 0 testvalue", "addl elem va00 0 testvalue", "addf elem va00 0 testvalue",
           "insl elem va00 0 0 testvalue", "dell elem va00 0 testvalue", "srtl elem va00 0 testvalue",
           "setv va01 fndl elem va00 0 testvalue", "setv elem elem va00 0 testvalue 1",
           "popl elem va00 0 elem va01 testvalue", "sets elem va00 0 vtos testvalue", "stol elem va00 0 vtos testvalue",
-          "tolt elem va00 0 \"\" testvalue", "elst elem va00 0 va02 elem va01 testvalue"}) {
-        const std::string end = std::string_view(command).starts_with("elst") ? " stop next" : "";
-        EXPECT_EQ(RunThrough("setm va00 {{1 2}} setm va01 {0 {5}} " + std::string(command) + " outm va00" + end),
+          "tolt elem va00 0 \"\" testvalue", "elst elem va00 0 va02 elem va01 testvalue next"}) {
+        EXPECT_EQ(RunThrough("setm va00 {{1 2}} setm va01 {0 {5}} " + std::string(command) + " outm va00"),
                   freed + "{{1, 2}}")
             << command;
     }
@@ -127,10 +125,8 @@ TEST_F(Lists, AreWalkedThrough) {
         {"setm va00 {1 2 3} elst va01 va02 va00 addl va00 4 outv va01 next outs \".\"", "1" + lengthChanged + "."},
         {"setm va00 {1 2 3} elst va01 va02 va00 setm va00 {4 5 6} outv va01 next outs \".\"",
          "1" + lengthChanged + "."},
-        {"setm va00 {1 2} elst va00 va02 va00 next",
-         sameVariable + "[A loop or a subroutine ends here that has not begun]"},
-        {"setm va00 {{1 2}} setv va01 0 elst elem va00 0 va02 va00 next outm va00",
-         sameVariable + "[A loop or a subroutine ends here that has not begun]{{1, 2}}"},
+        {"setm va00 {1 2} elst va00 va02 va00 next", sameVariable},
+        {"setm va00 {{1 2}} setv va01 0 elst elem va00 0 va02 va00 next outm va00", sameVariable + "{{1, 2}}"},
         {"setm va00 {{1 2} 0 0} elst elem va00 1 elem va00 2 elem va00 0 outm va00 next",
          "{{1, 2}, 1, 0}{{1, 2}, 2, 1}"},
         {"setm va00 {1 2} elst va01 va02 va00 doif va01 = 2 setv va00 0 endi next outs \".\"", notAList + "."},

@@ -290,10 +290,12 @@ TEST_F(WorldFile, IsRefusedWhenItIsDamaged) {
         ASSERT_EQ(GetAgentManager().CountByClassifier({}), 0);
     };
     const size_t step = sound.size() / 40;
+    // The compressed data ends there, in the middle of a byte whose other bits mean nothing.
+    const size_t lastOfData = sound.size() - 5;
     for (size_t place = 0; place < sound.size(); place += step) {
         std::string changed = sound;
         changed[place] ^= 0x10;
-        expectRefusal(changed, "changed at " + std::to_string(place));
+        if (place != lastOfData) expectRefusal(changed, "changed at " + std::to_string(place));
         expectRefusal(sound.substr(0, place), "cut off at " + std::to_string(place));
     }
     expectRefusal(sound.substr(0, sound.size() - 1), "without its last byte");

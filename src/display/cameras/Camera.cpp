@@ -86,7 +86,11 @@ bool Camera::Refresh() {
     return false;
 }
 
+void Camera::AddDrawable(DrawableObject*) {}
+void Camera::RemoveDrawable(DrawableObject*) {}
+void Camera::AddEntityImage(EntityImage*) {}
 void Camera::RemoveEntityImage(EntityImage*, bool) {}
+void Camera::ReaddEntityImage(EntityImage*) {}
 
 void Camera::MoveTo(Point newPosition) {
     position = newPosition;

@@ -58,3 +58,7 @@ void MainCamera::RemoveFloatingAgent(const AgentHandle& agent) {
     const auto place = std::find(floatingAgents.begin(), floatingAgents.end(), agent);
     if (place != floatingAgents.end()) floatingAgents.erase(place);
 }
+
+std::unique_ptr<Line> MainCamera::CreateLine(Point, Point, const LineStyle&, int32_t) {
+    return nullptr;
+}

@@ -86,6 +86,20 @@ std::optional<FloatRect> PlaceSprite(Point position, Size image, const DrawOptio
     return FloatRect{corner.x, corner.y, corner.x + size.x, corner.y + size.y};
 }
 
+std::optional<Vector2> FindImagePoint(Vector2 point, Size image, const DrawOptions& options) {
+    const std::optional<FloatRect> area = PlaceSprite({}, image, options);
+    if (!area) return std::nullopt;
+    const double width = double(area->right) - area->left;
+    const double height = double(area->bottom) - area->top;
+    const double x = point.x - area->left - width / 2;
+    const double y = point.y - area->top - height / 2;
+    const Turn turn = GetTurn(options.GetAngle());
+    const double imageX = (x * turn.cosine + y * turn.sine) / width + 0.5;
+    const double imageY = (y * turn.cosine - x * turn.sine) / height + 0.5;
+    if (!(imageX >= 0 && imageX < 1 && imageY >= 0 && imageY < 1)) return std::nullopt;
+    return Vector2{float(imageX * image.width), float(imageY * image.height)};
+}
+
 float GetOutlineSaving(Size image, const DrawOptions& options) {
     const float radius = float(options.GetOutlineRadius());
     if (radius < 2) return 0;

@@ -57,6 +57,9 @@ uint8_t GetOpacity(int32_t transparency);
 // be drawn. The turned image fills a box whose top left corner is the position.
 std::optional<FloatRect> PlaceSprite(Point position, Size image, const DrawOptions& options);
 
+// The other way round: which place of the image is drawn at a point, counted from the position. Nothing outside.
+std::optional<Vector2> FindImagePoint(Vector2 point, Size image, const DrawOptions& options);
+
 // An outline can be stamped, once for each neighbour within its radius, or grown in two passes over pictures of their
 // own. Gives how many pixels growing saves, if any: it is worth the trouble from about the size of the screen on.
 float GetOutlineSaving(Size image, const DrawOptions& options);

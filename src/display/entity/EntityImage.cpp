@@ -1,43 +1,460 @@
 #include "display/entity/EntityImage.h"
 
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "agents/manager/AgentManager.h"
+#include "app/App.h"
+#include "common/ErrorReport.h"
+#include "display/cameras/MainCamera.h"
+#include "display/galleries/Gallery.h"
+#include "display/galleries/GallerySaving.h"
+#include "display/images/Bitmap.h"
 #include "display/scene/Sprite.h"
+#include "persistence/PersistentObjectFactory.h"
 
-EntityImage::~EntityImage() = default;
+namespace {
 
-bool EntityImage::Write(QuillarksArchive&) const {
-    return false;
+const RegisterPersistent<EntityImage> registration("EntityImage");
+
+// Where an EntityImageException was raised.
+constexpr int32_t NoGallery = 195;
+
+// The world's edge for places beyond it.
+int32_t Add(int32_t place, int32_t distance) {
+    constexpr std::numeric_limits<int32_t> limits;
+    return int32_t(std::clamp<int64_t>(int64_t(place) + distance, limits.min(), limits.max()));
 }
 
-std::unique_ptr<PersistentObject> EntityImage::GetWriteSubstitute(QuillarksArchive&) const {
-    return nullptr;
+// Dialect 0 refuses images that do not exist; the older ones show the first instead.
+bool RefusesMissingImages() {
+    return GetApp().myDialect == 0;
 }
 
-bool EntityImage::Read(QuillarksArchive&) {
-    return false;
+}  // namespace
+
+EntityImage::EntityImage() : sprite(std::make_unique<Sprite>()) {}
+
+EntityImage::EntityImage(const FilePath& gallery, int32_t newImageCount, int32_t newPlane, Point newPosition,
+                         uint32_t newBaseImage, int32_t auxImage)
+    : position(newPosition),
+      plane(newPlane),
+      galleryName(gallery.InLowerCase()),
+      currentImage(newBaseImage),
+      poseImage(newBaseImage),
+      imageCount(uint32_t(newImageCount)),
+      auxImage1(newBaseImage) {
+    if (galleryName.GetName().empty()) return;
+    if (!EntityImage::SetGallery(galleryName, newBaseImage, 0, true)) {
+        throw EntityImageException(
+            BuildErrorMessage("display_engine", 1, "EntityImage::EntityImage", galleryName.GetFullPath()), NoGallery);
+    }
+    Init(newPlane, newPosition, newBaseImage, auxImage, newImageCount);
+}
+
+EntityImage::~EntityImage() {
+    GetMainCamera().RemoveEntityImage(this, true);
+    ClearLines();
+}
+
+void EntityImage::Init(int32_t newPlane, Point newPosition, uint32_t newBaseImage, int32_t auxImage,
+                       int32_t newImageCount) {
+    if (!sprite) sprite = std::make_unique<Sprite>();
+    const uint32_t available = GetGalleryCount();
+    imageCount = newImageCount != 0 ? uint32_t(newImageCount) : available - std::min(available, newBaseImage);
+    animationLength = 0;
+    plane = newPlane;
+    position = newPosition;
+    baseImage = poseImage = currentImage = newBaseImage;
+    auxImage2 = uint32_t(auxImage);
+    if (!RefusesMissingImages() && available > 0 && newBaseImage >= available && !sprite->gallery->awaitingSplit)
+        currentImage = poseImage = 0;
+    UpdateImage();
+    LinkToCamera(false);
+}
+
+// --- Place ---
+
+Rect EntityImage::MakeArea(Point corner, Size size) {
+    return {corner.x, corner.y, Add(corner.x, size.width), Add(corner.y, size.height)};
+}
+
+void EntityImage::UpdateBound() {
+    if (sprite) sprite->SetBound(MakeArea(position, imageSize));
 }
 
 void EntityImage::SetPosition(Point newPosition) {
     position = newPosition;
+    UpdateBound();
+}
+
+void EntityImage::MoveBy(Point distance) {
+    position = {Add(position.x, distance.x), Add(position.y, distance.y)};
 }
 
 void EntityImage::SetPlane(int32_t newPlane) {
     plane = newPlane;
+    if (sprite) sprite->plane = newPlane;
+    if (!linked) return;
+    MainCamera& camera = GetMainCamera();
+    camera.ReaddEntityImage(this);
+    for (const auto& line : lines) {
+        line->plane = newPlane;
+        camera.RemoveDrawable(line.get());
+        camera.AddDrawable(line.get());
+    }
 }
 
 void EntityImage::SetFloating(int32_t value) {
     floating = value;
+    if (!sprite) return;
+    sprite->floating = value;
+    sprite->MarkChanged();
 }
 
-bool EntityImage::SetGallery(const FilePath&, uint32_t, uint32_t, bool) {
+void EntityImage::SetCameraShy(bool isShy) {
+    cameraShy = isShy;
+    if (sprite) sprite->cameraShy = isShy;
+}
+
+void EntityImage::LinkToCamera(bool force) {
+    if (!force && !galleryByName) return;
+    GetMainCamera().AddEntityImage(this);
+    linked = true;
+}
+
+void EntityImage::Unlink() {
+    wasLinked = linked;
+    GetMainCamera().RemoveEntityImage(this, true);
+    linked = false;
+}
+
+bool EntityImage::IsAreaOnScreen(Point corner, Size size) {
+    return GetMainCamera().IsOnScreen(MakeArea(corner, size));
+}
+
+// --- Gallery and images ---
+
+uint32_t EntityImage::GetGalleryCount() const {
+    return sprite && sprite->gallery ? sprite->gallery->imageCount : 0;
+}
+
+bool EntityImage::IsOwnImage(uint64_t image) const {
+    return image < uint64_t(baseImage) + imageCount;
+}
+
+bool EntityImage::IsRefused(uint64_t image) const {
+    if (!RefusesMissingImages()) return false;
+    // Scripts go on while the gallery's file is missing.
+    return !IsOwnImage(image) || (sprite && sprite->gallery && image >= sprite->gallery->imageCount);
+}
+
+void EntityImage::TakeGallery(GalleryShare gallery) {
+    sprite->tinted = false;
+    if (sprite->gallery) sprite->ReleaseGalleryBitmaps(*sprite->gallery);
+    sprite->gallery = std::move(gallery);
+}
+
+void EntityImage::SplitGallery() {
+    Gallery* const gallery = sprite ? sprite->gallery.get() : nullptr;
+    if (gallery && gallery->SplitIntoCells(blockSize)) GetAgentManager().RefreshAgentGalleries(*gallery);
+}
+
+// A picture that others have cut already tells the size.
+void EntityImage::TakeCellSize() {
+    const Gallery& gallery = *sprite->gallery;
+    if (blockSize.width != 0 && blockSize.height != 0) return;
+    if (gallery.isBmp && gallery.cellSize.width != 0 && gallery.cellSize.height != 0) blockSize = gallery.cellSize;
+}
+
+bool EntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, uint32_t newImageCount, bool resetPose) {
+    // Two spellings are one gallery.
+    FilePath newName = name.InLowerCase();
+    const std::string path = newName.GetName().empty() ? "" : newName.GetFullPath();
+    if (path.empty()) return false;
+    if (!sprite) sprite = std::make_unique<Sprite>();
+    if (!sprite->gallery || sprite->gallery->name != path) {
+        // Before the old one goes: they may be the same in two forms.
+        GalleryShare gallery = AcquireGallery(path);
+        if (!gallery) return false;
+        TakeGallery(std::move(gallery));
+    }
+    tinted = sprite->tinted = false;
+    tint = {};
+    baseImage = newBaseImage;
+    galleryName = std::move(newName);
+    SplitGallery();
+    TakeCellSize();
+
+    const Gallery& gallery = *sprite->gallery;
+    if (newImageCount != 0)
+        imageCount = newImageCount;
+    else if (resetPose && baseImage < gallery.imageCount)
+        imageCount = gallery.imageCount - baseImage;
+    if (resetPose) currentImage = baseImage;
+    if (!RefusesMissingImages() && !gallery.awaitingSplit && gallery.imageCount > 0) {
+        const uint32_t substitute = baseImage < gallery.imageCount ? baseImage : 0;
+        for (uint32_t* const image : {&currentImage, &poseImage})
+            if (*image >= gallery.imageCount) *image = substitute;
+    }
+    sprite->cameraShy = cameraShy;
+    SetFloating(floating);
+    try {
+        UpdateImage();
+    } catch (const Gallery::GalleryException&) {
+        // The image that was shown is missing here: the first one stands in, but the caller has to know.
+        OnGalleryChanged(sprite->gallery.get());
+        throw;
+    }
+    return true;
+}
+
+bool EntityImage::SetGalleryAndPose(const FilePath& name, uint32_t newPoseImage, uint32_t newImageCount) {
+    poseImage = newPoseImage;
+    return SetGallery(name, newPoseImage, newImageCount, true);
+}
+
+void EntityImage::SetBlockSize(Size size) {
+    if (size.width <= 0 || size.height <= 0) return;
+    blockSize = size;
+    SplitGallery();
+    UpdateImage();
+}
+
+bool EntityImage::OnGalleryChanged(Gallery* gallery) {
+    if (!sprite || sprite->gallery.get() != gallery) return false;
+    if (gallery) TakeCellSize();
+    if (const uint32_t count = GetGalleryCount(); count > 0) {
+        if (baseImage >= count) baseImage = 0;
+        imageCount = count - baseImage;
+        for (uint32_t* const image : {&poseImage, &currentImage, &auxImage1, &auxImage2})
+            if (*image >= count) *image = baseImage;
+    }
+    UpdateImage();
+    return true;
+}
+
+void EntityImage::ReleaseGalleryBitmaps(const Gallery& gallery) {
+    if (sprite) sprite->ReleaseGalleryBitmaps(gallery);
+}
+
+void EntityImage::SaveGallery(const FilePath& path) const {
+    if (sprite && sprite->gallery) ::SaveGallery(*sprite->gallery, path.GetPathForNewFile());
+}
+
+bool EntityImage::PutOnLayer(const Gallery& gallery, uint32_t image, size_t layer) {
+    std::shared_ptr<Bitmap> bitmap =
+        gallery.GetBitmap(gallery.awaitingSplit && image >= gallery.imageCount ? 0 : image);
+    if (!bitmap) return false;
+    sprite->layers[layer].bitmap = std::move(bitmap);
+    return true;
+}
+
+void EntityImage::ShowLayers() {
+    if (const Bitmap* const bitmap = sprite->GetCurrentBitmap()) imageSize = {bitmap->GetWidth(), bitmap->GetHeight()};
+    UpdateBound();
+    sprite->plane = plane;
+}
+
+void EntityImage::UpdateImage() {
+    if (!sprite) return;
+    if (sprite->gallery) PutOnLayer(*sprite->gallery, currentImage, 0);
+    ShowLayers();
+}
+
+bool EntityImage::ShowPose(int32_t pose) {
+    const int64_t image = int64_t(poseImage) + pose;
+    if (IsRefused(uint64_t(image)) || (RefusesMissingImages() && pose < 0)) return false;
+    animationLength = 0;
+    currentImage = uint32_t(image);
+    UpdateImage();
+    return true;
+}
+
+bool EntityImage::SetBase(uint32_t pose) {
+    if (IsRefused(uint64_t(baseImage) + pose)) return false;
+    const uint32_t oldPoseImage = std::exchange(poseImage, baseImage + pose);
+    if (CanAnimate({animation.data(), size_t(animationLength)})) return true;
+    poseImage = oldPoseImage;
     return false;
 }
 
-void EntityImage::SetScale(float, bool) {}
-void EntityImage::SetStretch(Size, bool) {}
-void EntityImage::SetShadow(int32_t, Point, bool) {}
-void EntityImage::ApplyTint() {}
-void EntityImage::ApplyShader() {}
+// --- Animation ---
+
+bool EntityImage::CanAnimate(std::span<const uint8_t> frames) const {
+    if (frames.empty() || frames.size() > animation.size() || frames[0] == LoopMarker) return true;
+    for (size_t i = 0; i < frames.size(); ++i) {
+        if (frames[i] == LoopMarker) return i + 1 == frames.size() || frames[i + 1] < i;
+        if (IsRefused(uint64_t(poseImage) + frames[i])) return false;
+    }
+    return true;
+}
+
+void EntityImage::SetAnimation(const uint8_t* frames, size_t count) {
+    animationLength = 0;
+    if (!frames || count == 0 || count > animation.size() || frames[0] == LoopMarker) return;
+    std::copy_n(frames, count, animation.begin());
+    animationLength = int32_t(count);
+    animationPosition = 0;
+}
+
+void EntityImage::StepAnimation() {
+    if (animationLength == 0) return;
+    animationTick = int32_t(uint32_t(animationTick) + 1);
+    if (uint32_t(animationTick) % uint32_t(std::max(animationRate, 1)) != 0) return;
+
+    const auto getFrame = [this] { return animation[size_t(animationPosition)]; };
+    if (getFrame() == LoopMarker) {
+        const int32_t target = animationPosition + 1 < animationLength ? animation[size_t(animationPosition) + 1] : 0;
+        animationPosition = target < animationLength ? target : 0;
+    }
+    const uint32_t image = poseImage + getFrame();
+    currentImage = IsOwnImage(image) && !IsRefused(image) ? image : baseImage;
+    if (++animationPosition >= animationLength) animationLength = 0;
+    UpdateImage();
+}
+
+// --- Images on top ---
+
+void EntityImage::SetOverlayGallery(const FilePath& name, int32_t key) {
+    if (!sprite || name.GetName().empty()) return;
+    const std::string path = name.InLowerCase().GetFullPath();
+    if (path.empty()) return;
+    overlayGalleryNames[key] = name;
+    const auto present = sprite->overlayGalleries.find(key);
+    if (present != sprite->overlayGalleries.end() && present->second->name == path) return;
+    GalleryShare gallery = AcquireGallery(path);
+    if (!gallery) return;
+    if (present != sprite->overlayGalleries.end()) sprite->ReleaseGalleryBitmaps(*present->second);
+    sprite->overlayGalleries[key] = std::move(gallery);
+}
+
+bool EntityImage::SetOverlayImage(int32_t index, int32_t layer, int32_t key) {
+    if (!sprite) return false;
+    if (index == -1) {
+        overlayImage = -1;
+        sprite->ShowLayer(0);
+        return false;
+    }
+    const auto gallery = sprite->overlayGalleries.find(key);
+    if (gallery == sprite->overlayGalleries.end() || layer < 0 || layer >= int32_t(Sprite::LayerCount)) return false;
+    if (!PutOnLayer(*gallery->second, uint32_t(index), size_t(layer))) return false;
+    overlayImage = index;
+    sprite->ShowLayer(size_t(layer));
+    ShowLayers();
+    return true;
+}
+
+// --- Effects ---
+
+void EntityImage::SetScale(float factor, bool on) {
+    if (!sprite) return;
+    scaled = sprite->options.scaled = on && factor > 0;
+    sprite->options.scale = factor;
+    UpdateBound();
+}
+
+void EntityImage::SetStretch(Size size, bool on) {
+    if (!sprite) return;
+    if (on && size.width == 0) size.width = imageSize.width;
+    if (on && size.height == 0) size.height = imageSize.height;
+    sprite->options.sized = on && size.width > 0 && size.height > 0;
+    sprite->options.targetWidth = size.width;
+    sprite->options.targetHeight = size.height;
+    UpdateBound();
+}
+
+void EntityImage::SetShadow(int32_t transparency, Point offset, bool on) {
+    if (!sprite) return;
+    sprite->options.shadowed = on;
+    sprite->options.shadowTransparency = transparency;
+    sprite->options.shadowOffsetX = offset.x;
+    sprite->options.shadowOffsetY = offset.y;
+    UpdateBound();
+}
+
+void EntityImage::SetAlpha(int32_t transparency, bool on) {
+    if (!sprite) return;
+    alphaEnabled = sprite->alphaEnabled = on;
+    alphaValue = sprite->alphaValue = transparency;
+}
+
+void EntityImage::SetRotation(uint16_t degrees) {
+    if (!sprite) return;
+    sprite->options.rotation = degrees % 360;
+    UpdateBound();
+}
+
+void EntityImage::SetRotationPivot(const std::optional<Vector2>& pivot) {
+    if (!sprite) return;
+    sprite->options.pivoted = pivot.has_value();
+    sprite->options.pivotX = pivot ? pivot->x : 0;
+    sprite->options.pivotY = pivot ? pivot->y : 0;
+    UpdateBound();
+}
+
+void EntityImage::SetOutline(uint8_t red, uint8_t green, uint8_t blue, int32_t width) {
+    if (!sprite) return;
+    sprite->options.outlined = true;
+    sprite->options.outlineRed = red;
+    sprite->options.outlineGreen = green;
+    sprite->options.outlineBlue = blue;
+    sprite->options.outlineRadius = width;
+    UpdateBound();
+}
+
+void EntityImage::ClearOutline() {
+    SetOutline(0, 0, 0, 1);
+    if (!sprite) return;
+    sprite->options.outlined = false;
+    UpdateBound();
+}
+
+void EntityImage::SetMirrored(bool on) {
+    if (sprite) sprite->SetMirrored(on);
+}
+
+void EntityImage::SetFlipped(bool on) {
+    if (sprite) sprite->SetFlipped(on);
+}
+
+void EntityImage::ApplyTint() {
+    if (!sprite) return;
+    const TintParameters parameters(tint.red, tint.green, tint.blue, uint8_t(tint.rotation), uint8_t(tint.swap));
+    sprite->tinted = tinted && !parameters.neutral;
+    if (sprite->tinted) sprite->tint = parameters;
+}
+
+void EntityImage::SetShader(const std::string& name, const std::optional<ShaderParameters>& parameters) {
+    shaderName = name;
+    shaderParameters = parameters;
+    ApplyShader();
+}
+
+void EntityImage::ApplyShader() {
+    if (!sprite) return;
+    sprite->SetShader(shaderName, shaderParameters);
+    if (!shaderName.empty()) sprite->SetBleedOverrides(shaderBleed);
+}
 
 bool EntityImage::HasDrawingEffects() const {
-    return false;
+    // Key 0 is known to every archive.
+    const bool hasFurtherOverlays =
+        std::ranges::any_of(overlayGalleryNames, [](const auto& entry) { return entry.first != 0; });
+    if (hasFurtherOverlays || shaderBleed != ShaderBleed{-1, -1, -1, -1} || tinted || !shaderName.empty() || scaled)
+        return true;
+    return sprite && (sprite->HasDrawOptions() || sprite->options.pivoted);
+}
+
+// --- Lines ---
+
+void EntityImage::AddLine(Point from, Point to, const LineStyle& style) {
+    if (auto line = GetMainCamera().CreateLine(from, to, style, GetApp().myPlaneForLines))
+        lines.push_back(std::move(line));
+}
+
+void EntityImage::ClearLines() {
+    for (const auto& line : lines) GetMainCamera().RemoveDrawable(line.get());
+    lines.clear();
 }

@@ -2,21 +2,23 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "common/Exceptions.h"
 #include "common/Geometry.h"
 #include "display/engine/ShaderParameters.h"
+#include "display/galleries/SharedGallery.h"
 #include "display/images/TintManager.h"
 #include "display/scene/DrawableObject.h"
 #include "persistence/FilePath.h"
 #include "persistence/PersistentObject.h"
 
-class Gallery;
 class Sprite;
 
 // The picture of an agent, of one of its parts, or of a part of a creature's body: a gallery, which of its images is
@@ -65,7 +67,8 @@ class EntityImage : public PersistentObject {
 
     // --- Gallery and images ---
 
-    // False when there is no such gallery: the old one stays. Switches a tint off.
+    // Throws when there is no such file, and gives false for one without images: the old gallery stays. Switches a tint
+    // off.
     virtual bool SetGallery(const FilePath& name, uint32_t newBaseImage, uint32_t newImageCount, bool resetPose);
     bool SetGalleryAndPose(const FilePath& name, uint32_t newPoseImage, uint32_t newImageCount);
     // For a gallery that holds one whole picture, which is then cut into cells.
@@ -87,6 +90,9 @@ class EntityImage : public PersistentObject {
     // missing.
     bool SetBase(uint32_t pose);
 
+    // Do all frames exist, and does a loop lead back? What SetAnimation does not take counts as well: it ends an
+    // animation.
+    bool CanAnimate(std::span<const uint8_t> frames) const;
     // Poses to show one after another. A loop marker leads back to the position that follows it, or to the start.
     // Anything but 1 to 100 frames ends the running animation.
     void SetAnimation(const uint8_t* frames, size_t count);
@@ -174,10 +180,33 @@ class EntityImage : public PersistentObject {
 
   protected:
     void Init(int32_t newPlane, Point newPosition, uint32_t newBaseImage, int32_t auxImage, int32_t newImageCount);
+    void TakeGallery(GalleryShare gallery);
     // Cuts a whole picture into blocks, and tells all agents that show it.
     void SplitGallery();
+    // From a gallery that is cut already, when there is no block size.
+    void TakeCellSize();
     void UpdateBound();
+    // Ends at the edge of all coordinates.
+    static Rect MakeArea(Point corner, Size size);
+    // Only for images that can do without a gallery an archive may leave out its name.
+    virtual bool NeedsGallery() const { return true; }
+    // Takes a gallery while the image is read. The file may be gone by now, or have fewer images: that is reported once
+    // for each file, and the image makes do with what there is.
+    void TakeStoredGallery(const FilePath& name, const std::function<bool()>& take);
 
   private:
+    uint32_t GetGalleryCount() const;
+    bool IsOwnImage(uint64_t image) const;
+    // Not there, in a dialect that minds.
+    bool IsRefused(uint64_t image) const;
+    bool PutOnLayer(const Gallery& gallery, uint32_t image, size_t layer);
+    void ShowLayers();
+    void WriteEffects(QuillarksArchive& archive) const;
+    void ReadEffects(QuillarksArchive& archive);
+    void WriteOldEffect(QuillarksArchive& archive) const;
+    void ReadOldEffect(QuillarksArchive& archive);
+    void WriteShader(QuillarksArchive& archive) const;
+    void ReadShader(QuillarksArchive& archive);
+
     std::vector<std::unique_ptr<Line>> lines;
 };

@@ -85,12 +85,20 @@ void DrawableObjectHandler::SortCandidates() {
 }
 
 void DrawableObjectHandler::DrawCopies(DrawableObject& object) {
-    const Rect bound = object.GetBound();
-    if (bound.right < wrap.left || bound.left > wrap.GetRight()) {
-        // Another metaroom's objects are not seen from here.
-        if (!LiesInMetaRoom(bound)) DrawInWorld(object, 0);
-        return;
+    const Rect& place = object.bound;
+    // The bounds of sprites are a pixel wider than their images: whatever stands at the wall of the metaroom next door
+    // does not reach in here.
+    const bool isInBand = place.left < wrap.GetRight() && (place.left >= wrap.left || place.right - 1 > wrap.left);
+    if (!isInBand) {
+        if (LiesInMetaRoom(place)) return;
+        // Limbs and parts of an agent that stands at the seam lie beyond it, and go round with the rest.
+        constexpr int64_t Reach = 256;
+        if (place.right + Reach < wrap.left || place.left - Reach > wrap.GetRight()) {
+            DrawInWorld(object, 0);
+            return;
+        }
     }
+    const Rect bound = object.GetBound();
     const auto copies = FindWrapCopies(bound.left, bound.right, view.left, view.right, wrap.period);
     if (!copies) return;
     for (int64_t copy = copies->first; copy <= copies->last; ++copy) DrawInWorld(object, copy * wrap.period);

@@ -169,6 +169,9 @@ void RunRound(ZELKMachine& machine, int32_t exit, uint32_t index, const std::opt
     const VariableOperand item = machine.FetchVariableOperand();
     const VariableOperand position = machine.FetchVariableOperand();
     const VariableOperand source = machine.FetchVariableOperand();
+    const int32_t block = machine.GetPlace();
+    // There the script goes on when the loop is over, and after an error too.
+    machine.JumpTo(exit);
     machine.Confirm(item);
     machine.Confirm(position);
     const ZELKVar::List& list = GetList(*source.variable);
@@ -176,13 +179,14 @@ void RunRound(ZELKMachine& machine, int32_t exit, uint32_t index, const std::opt
         ThrowRunError(RunError::LoopVariableIsList);
     if (lastRound && (lastRound->storage != &list || size_t(lastRound->length) != list.size()))
         ThrowRunError(RunError::ListLengthChanged);
-    if (index >= list.size()) return machine.JumpTo(exit);
+    if (index >= list.size()) return;
 
     CheckNesting(item, list[index]);
     *item.variable = list[index];
     position.variable->SetInteger(int32_t(index));
     machine.PushIntegers(exit, operands, int32_t(index));
     machine.listIterationStack.push_back({operands, int32_t(list.size()), &list});
+    machine.JumpTo(block);
 }
 
 void Command_ELST(ZELKMachine& machine) {

@@ -1,0 +1,239 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "app/App.h"
+#include "display/entity/ClonedEntityImage.h"
+#include "display/galleries/Gallery.h"
+#include "display/images/Bitmap.h"
+#include "display/images/SpriteFileWriter.h"
+#include "display/scene/Sprite.h"
+#include "persistence/QuillarksArchive.h"
+#include "platform/Files.h"
+#include "tests/display/SpriteBytes.h"
+#include "tests/Support.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+constexpr int32_t AnyPath = -1;  // the name of the file is its path
+
+class EntityImageArchive : public testing::Test {
+  protected:
+    EntityImageArchive() { LoadEngineCatalogue(); }
+    ~EntityImageArchive() override { GetApp().myDialect = 0; }
+
+    // The n-th image is n + 1 pixels wide and has the colour n + 1.
+    FilePath WriteSprites(const std::string& name, uint16_t count = 8) const {
+        std::vector<SpriteImage> images;
+        for (uint16_t i = 1; i <= count; ++i) images.push_back(MakePlainImage(i, std::vector<uint16_t>(i, i)));
+        return {folder.Write(name, MakeSpriteFile(1, images)), AnyPath};
+    }
+
+    // Written and read, with a number behind it that shows whether both took the same bytes.
+    static std::unique_ptr<EntityImage> Store(const EntityImage& image, int32_t version) {
+        std::stringstream stream;
+        QuillarksArchive writer(stream, version);
+        writer.WriteObject(&image);
+        writer.Write(int32_t(4711));
+        writer.Close();
+        QuillarksArchive reader(stream);
+        std::unique_ptr<EntityImage> copy;
+        reader.ReadObject(copy);
+        EXPECT_EQ(reader.Get<int32_t>(), 4711) << version;
+        return copy;
+    }
+
+    TestFolder folder;
+};
+
+// The fields up to the version that is to be read, as archives before version 22 have them.
+void WriteOldRecord(QuillarksArchive& archive, const FilePath& gallery, bool byName) {
+    const int32_t version = archive.GetVersion();
+    for (const int32_t number : {100, 7, 8, 0}) archive.Write(number);  // plane, place, not shy
+    archive.Write(gallery);
+    for (const int32_t number : {1, 3, 2, 5, 1, 1}) archive.Write(number);  // images, count, the two others
+    archive.Write(byName);
+    if (version >= 22) archive.Write(Size{});
+    archive.Write(FilePath());
+    archive.Write(int32_t(-1));
+    for (int32_t i = 0; i < 100; ++i) archive.Write(i);
+    for (const int32_t number : {3, 1, 2, 0, 4, 1, 1}) archive.Write(number);  // animation, size, linked
+    if (version > 24) archive.Write(Point{1, 99});                             // alpha
+}
+
+// A gallery as it stood behind a clone.
+class OldGallery : public PersistentObject {
+  public:
+    const char* GetClassName() const override { return "ClonedGallery"; }
+    bool Write(QuillarksArchive& archive) const override {
+        archive.Write(int32_t(1));
+        archive.WriteString("door.s16");
+        archive.Write(Size{2, 1});
+        archive.Write(int32_t(1));
+        archive.Write(int32_t(0));
+        archive.Write(int64_t(0));
+        archive.Write(Point{});
+        archive.Write(std::array<uint16_t, 2>{0, 9});
+        for (const int32_t number : {1, 0}) archive.Write(number);
+        archive.WriteString("door.s16");
+        for (const int32_t number : {0, 0, 1, 6}) archive.Write(number);
+        return true;
+    }
+};
+
+}  // namespace
+
+TEST_F(EntityImageArchive, HoldsTheWholeImage) {
+    EntityImage image(WriteSprites("door.s16"), 5, 100, {7, 8}, 2, 4);
+    EXPECT_TRUE(image.SetBase(1));
+    const uint8_t frames[] = {2, 1, 255, 1};
+    image.SetAnimation(frames, 4);
+    image.animationRate = 2;
+    for (int i = 0; i < 2; ++i) image.StepAnimation();
+    image.SetOverlayGallery(WriteSprites("coat.s16"), 3);
+    image.SetAlpha(50, true);
+    image.tinted = true;
+    image.tint = {1, 2, 3, 4, 5};
+    image.SetScale(1.5f, true);
+    image.SetRotation(90);
+    image.SetRotationPivot(Vector2{1, 2});
+    image.SetOutline(9, 8, 7, 6);
+    image.SetShadow(3, {4, -5}, true);
+    ShaderParameters parameters{};
+    parameters[63] = 0.5f;
+    image.shaderBleed = {1, 2, 3, 4};
+    image.SetShader("glow", parameters);
+
+    const auto copy = Store(image, QuillarksArchive::CurrentVersion);
+    EXPECT_EQ(copy->galleryName, image.galleryName);
+    EXPECT_EQ(copy->sprite->gallery.get(), image.sprite->gallery.get());
+    EXPECT_EQ(copy->sprite->GetCurrentBitmap(), image.sprite->GetCurrentBitmap());
+    EXPECT_EQ(copy->sprite->bound, image.sprite->bound);
+    EXPECT_EQ(copy->sprite->plane, 100);
+    EXPECT_EQ(copy->imageCount, 5u);
+    EXPECT_EQ(copy->currentImage, 5u);
+    copy->StepAnimation();
+    copy->StepAnimation();
+    EXPECT_EQ(copy->currentImage, 4u);
+    EXPECT_TRUE(copy->SetOverlayImage(2, 1, 3));
+    EXPECT_EQ(copy->sprite->alphaValue, 50);
+    EXPECT_EQ(copy->tint, image.tint);
+    EXPECT_TRUE(copy->sprite->tinted);
+    EXPECT_EQ(copy->sprite->options.scale, 1.5f);
+    EXPECT_EQ(copy->sprite->options.rotation, 90);
+    EXPECT_EQ(copy->sprite->options.pivotY, 2);
+    EXPECT_EQ(copy->sprite->options.outlineRadius, 6);
+    EXPECT_EQ(copy->sprite->options.shadowOffsetY, -5);
+    EXPECT_EQ(copy->sprite->GetShaderName(), "glow");
+    EXPECT_EQ(copy->shaderParameters, image.shaderParameters);
+    EXPECT_EQ(copy->shaderBleed, image.shaderBleed);
+}
+
+TEST_F(EntityImageArchive, ReadsWhatItWritesInEveryVersionAndDialect) {
+    for (int32_t dialect : {0, 1, 2}) {
+        GetApp().myDialect = dialect;
+        const FilePath sprites = WriteSprites("door.s16");
+        EntityImage image(sprites, 0, 0, {}, 1, 0);
+        image.SetStretch({20, 10}, true);
+        image.SetShader("glow", {});
+        ClonedEntityImage clone(sprites, 0, {}, 2, 4);
+        EXPECT_TRUE(clone.ShowPose(1));
+        for (int32_t version = 39; version <= QuillarksArchive::CurrentVersion; ++version) {
+            EXPECT_EQ(Store(image, version)->sprite->options.sized, dialect == 2 || version >= 42) << version;
+            const auto copy = Store(clone, version);
+            EXPECT_EQ(copy->GetBaseImage(), 2u);
+            EXPECT_EQ(copy->imageSize.width, 4) << version << " " << dialect;
+        }
+    }
+}
+
+TEST_F(EntityImageArchive, BakesTintsForOldVersions) {
+    EntityImage image(WriteSprites("door.s16"), 0, 0, {}, 2, 0);
+    EXPECT_TRUE(image.ShowPose(3));
+    image.tinted = true;
+    image.tint = {255, 128, 128, 128, 128};
+    EXPECT_STREQ(Store(image, 49)->GetClassName(), "EntityImage");
+    const auto copy = Store(image, 48);
+    ASSERT_STREQ(copy->GetClassName(), "ClonedEntityImage");
+    EXPECT_EQ(copy->imageSize.width, 6);
+    EXPECT_GT(copy->sprite->GetCurrentBitmap()->GetPixels()[0], 0x7800);
+    EXPECT_EQ(image.sprite->GetCurrentBitmap()->GetPixels()[0], 6);
+    image.tint = {128, 128, 128, 128, 128};
+    EXPECT_STREQ(Store(image, 48)->GetClassName(), "EntityImage");
+}
+
+TEST_F(EntityImageArchive, HoldsPixelsOfClonesWithoutTheirFile) {
+    const FilePath sprites = WriteSprites("door.s16");
+    ClonedEntityImage image(sprites, 0, {}, 2, 1);
+    auto pixels = std::make_unique<uint32_t[]>(3);
+    pixels[0] = MakePixel(255, 0, 0, 100);
+    pixels[1] = MakePixel(0, 0, 0);
+    pixels[2] = MakePixel(255, 255, 255, 200);
+    const std::vector<uint32_t> expected(pixels.get(), pixels.get() + 3);
+    image.sprite->GetCurrentBitmap()->SetPixels32(std::move(pixels), 3, 1);
+    ASSERT_TRUE(platform::DeleteFile(sprites.GetName()));
+
+    const auto copy = Store(image, 42);
+    EXPECT_EQ(std::vector(copy->sprite->GetCurrentBitmap()->GetPixels32(),
+                          copy->sprite->GetCurrentBitmap()->GetPixels32() + 3),
+              expected);
+    const auto reduced = Store(image, 41);
+    const uint16_t* const words = reduced->sprite->GetCurrentBitmap()->GetPixels();
+    EXPECT_EQ(std::vector(words, words + 3), (std::vector<uint16_t>{0, 0x0821, 0xFFFF}));
+}
+
+TEST_F(EntityImageArchive, ReportsMissingFilesOnceAndKeepsTheirNames) {
+    const FilePath sprites = WriteSprites("door.s16");
+    EntityImage image(sprites, 0, 0, {}, 2, 0);
+    EXPECT_TRUE(image.ShowPose(4));
+    WriteSprites("door.s16", 3);
+    ASSERT_TRUE(image.sprite->gallery->Reload());
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(Store(image, 66)->imageSize.width, 3);  // the first image stands in
+    EXPECT_NE(testing::internal::GetCapturedStderr(), "");
+
+    EntityImage lost(WriteSprites("lamp.s16"), 0, 0, {}, 2, 0);
+    lost.sprite->gallery.reset();
+    ASSERT_TRUE(platform::DeleteFile(folder / "lamp.s16"));
+    testing::internal::CaptureStderr();
+    const auto copy = Store(lost, 66);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("lamp.s16"));
+    EXPECT_EQ(copy->sprite->gallery, nullptr);
+    testing::internal::CaptureStderr();
+    const auto second = Store(*copy, 66);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    EXPECT_EQ(second->baseImage, 2u);
+    WriteSprites("lamp.s16");
+    EXPECT_EQ(Store(*second, 66)->imageSize.width, 3);
+}
+
+TEST_F(EntityImageArchive, ReadsOldRecords) {
+    const FilePath sprites = WriteSprites("door.s16");
+    const OldGallery gallery;
+    for (const int32_t version : {2, 12, 33, 34}) {
+        std::stringstream stream;
+        QuillarksArchive writer(stream, version);
+        WriteOldRecord(writer, sprites, version != 12);
+        if (version == 12) writer.WriteObject(&gallery);
+        writer.Write(int32_t(4711));
+        writer.Close();
+        QuillarksArchive reader(stream);
+        ClonedEntityImage clone;
+        EntityImage plain;
+        EntityImage& image = version == 12 ? clone : plain;
+        ASSERT_EQ(image.Read(reader), version > 2);
+        if (version == 2) continue;
+        EXPECT_EQ(reader.Get<int32_t>(), 4711) << version;
+        EXPECT_EQ(image.position, (Point{7, 8}));
+        EXPECT_EQ(image.alphaValue, version == 34 ? 99 : 0);
+        EXPECT_EQ(image.imageSize.width, version == 12 ? 2 : 4);
+        EXPECT_EQ(image.GetBaseImage(), version == 12 ? 6u : 1u);
+    }
+}
+
+TEST_F(EntityImageArchive, RefusesImagesWithoutAGallery) {
+    EXPECT_THROW(Store(EntityImage(), 66), EntityImage::EntityImageException);
+}
