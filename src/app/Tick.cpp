@@ -124,5 +124,5 @@ void App::UpdateMainCamera() {
     if (!camera.HasScrolled()) camera.FollowTrackedAgent();
     camera.ClearScrolled();
     camera.CheckTracking();
-    for (RemoteCamera* const remote : camera.GetRemoteCameras()) remote->Tick();
+    for (Camera* const remote : camera.GetRemoteCameras()) remote->Tick();
 }

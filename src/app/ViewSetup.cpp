@@ -17,6 +17,7 @@ bool App::SetUpView() {
     camera.Create(-1, -1, background);
     camera.UpdateViewRect();
     camera.SetDisabled(false);
+    camera.SetFrozen(false);
     camera.Render(true, false);
     return true;
 }

@@ -52,8 +52,6 @@ class MainCamera : public Camera {
     // The user moves the world with the mouse.
     void StartDragging(Point mouse);
     void StopDragging() { dragging = false; }
-    // The image at the mouse, which scrolls the view at the edges.
-    void SetPointerImage(EntityImage* image) { pointerImage = image; }
 
     // --- What belongs to the view ---
 
@@ -77,7 +75,10 @@ class MainCamera : public Camera {
     bool fullscreen = false;  // as the user's settings keep it
 
   private:
+    void Move(float milliseconds);
+    // True while the user scrolls, and until the view has come to rest.
     bool UpdateScrolling(float milliseconds);
+    bool Scroll(Point direction, bool isFast, float milliseconds);
     void ApplyDrag();
     void CheckWindowSize();
 

@@ -3,24 +3,18 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "common/Numbers.h"
+#include "display/cameras/BackgroundLayer.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/RemoteCamera.h"
-#include "display/galleries/Gallery.h"
-#include "display/galleries/SharedGallery.h"
-#include "display/images/Bitmap.h"
 #include "script/commands/Handlers.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
 bool CoversWidth(const std::string& background, const MetaRoom& metaRoom) {
-    if (background.empty()) return false;
-    try {
-        const GalleryShare gallery = AcquireGallery(Camera::ResolveBackgroundFile(background).GetFullPath(), true);
-        if (!gallery || !gallery->HasImages()) return false;
-        return gallery->tilesAcross * gallery->GetBitmap(0)->GetWidth() >= RoundToInteger(metaRoom.width);
-    } catch (const std::exception&) {
-        return false;
-    }
+    BackgroundLayer layer;
+    if (background.empty() || !layer.SetImage(Camera::ResolveBackgroundFile(background).GetFullPath())) return false;
+    layer.UpdateSize();
+    return layer.tileCount.width * BackgroundLayer::TileSize >= RoundToInteger(metaRoom.width);
 }
 
 namespace {
