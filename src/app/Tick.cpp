@@ -12,6 +12,7 @@
 #include "app/ScreenSaverWatchdog.h"
 #include "common/FlightRecorder.h"
 #include "display/cameras/MainCamera.h"
+#include "display/cameras/MapImage.h"
 #include "display/cameras/RemoteCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "network/ModuleInterface.h"
@@ -120,6 +121,8 @@ void App::UpdateMainCamera() {
     MainCamera& camera = GetMainCamera();
     if (camera.IsDisabled()) return;
     if (camera.IsInputEnabled()) ScrollCameraFromEvents();
+    if (MapImage* const map = camera.GetMapImage()) map->Update();
+    camera.RefreshFloatingAgents();
     // Who has just scrolled the view away wants to look there.
     if (!camera.HasScrolled()) camera.FollowTrackedAgent();
     camera.ClearScrolled();

@@ -1,3 +1,4 @@
+#include <array>
 #include <filesystem>
 #include <sstream>
 
@@ -55,6 +56,27 @@ TEST_F(CameraArchive, FindsABackgroundInAnotherForm) {
     MainCamera copy;
     ASSERT_TRUE(copy.Read(reader));
     EXPECT_EQ(copy.GetBackground().GetName(), "plain.blk32");
+}
+
+// Records of old versions have the same fields, and more around them.
+TEST_F(CameraArchive, ReadsOldRecords) {
+    Show(round, {2100, 2100});
+    Show(plain, {150, 2200});
+    for (const int32_t version : {3, 12, 13, 30, 31}) {
+        std::stringstream stream;
+        QuillarksArchive writer(stream, version);
+        if (version <= 12) writer.Write(std::array<int32_t, 12>{});
+        ASSERT_TRUE(camera.Camera::Write(writer));
+        if (version <= 30) writer.Write(int32_t(1));  // up to 12, the other background is on show
+        writer.Write(std::array<int32_t, 2>{0, 4711});
+        writer.Close();
+        QuillarksArchive reader(stream);
+        MainCamera copy;
+        ASSERT_TRUE(copy.Read(reader));
+        EXPECT_EQ(reader.Get<int32_t>(), 4711) << version;
+        EXPECT_EQ(copy.GetViewRect(), camera.GetViewRect()) << version;
+        EXPECT_EQ(copy.GetBackground().GetName(), version <= 12 ? "round.blk" : "plain.blk") << version;
+    }
 }
 
 // A damaged record gives an exception or false, and nothing worse.

@@ -1,8 +1,11 @@
 #include "display/cameras/RemoteCamera.h"
 
+#include <sstream>
+
 #include "display/cameras/CameraSprite.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
+#include "persistence/QuillarksArchive.h"
 #include "tests/display/RendererTest.h"
 #include "tests/display/SpriteBytes.h"
 #include "tests/persistence/GameFolder.h"
@@ -43,7 +46,7 @@ class CameraPictures : public RendererTest {
 
 TEST_F(CameraPictures, RepeatABackgroundWithoutAGap) {
     BackgroundLayer layer;
-    ASSERT_TRUE(layer.SetImage("Backgrounds/flag.blk"));
+    ASSERT_TRUE(layer.SetImage(FilePath("flag.blk", BackgroundsDirectory)));
     layer.UpdateSize();
     const auto draw = [&](Point view) {
         layer.view = view;
@@ -79,6 +82,25 @@ TEST_F(CameraPictures, ShowAnotherPlaceAmongTheSprites) {
     EXPECT_EQ(remote.GetViewRect(), (Rect{110, 10, 146, 30}));
     EXPECT_EQ(Describe(rows, 30), "r0 g48 r76 g128 b200 g240 b256 ");
     EXPECT_EQ(camera.GetRemoteCameras().size(), 3u);
+}
+
+TEST_F(CameraPictures, AreTheSameAfterReading) {
+    auto remote = std::make_unique<RemoteCamera>(Rect{100, 0, 156, 40}, Rect{-20, 10, 92, 90}, "flag", 5);
+    camera.Render(true, false);
+    const Rows rows = ReadWindowLetters();
+    std::stringstream stream;
+    QuillarksArchive writer(stream, 66);
+    writer.WriteObject(remote);
+    ASSERT_TRUE(camera.Write(writer));
+    writer.Close();
+    remote.reset();
+    QuillarksArchive reader(stream);
+    reader.ReadObject(remote);
+    ASSERT_TRUE(camera.Read(reader));
+    EXPECT_EQ(camera.GetRemoteCameras(), std::vector<RemoteCamera*>{remote.get()});
+    camera.Render(true, false);
+    EXPECT_EQ(ReadWindowLetters(), rows);
+    EXPECT_EQ(Describe(rows, 50), "r0 g36 r92 g128 b256 ");
 }
 
 TEST_F(CameraPictures, NeedADisplay) {

@@ -20,12 +20,13 @@ int32_t Limit(int32_t length, int32_t limit) {
 
 }  // namespace
 
-bool BackgroundLayer::SetImage(const std::string& path) {
-    if (path.empty()) return false;
+bool BackgroundLayer::SetImage(const FilePath& file) {
+    if (file.GetName().empty()) return false;
+    const std::string path = file.GetFullPath();
     if (image && imagePath == path) return true;
     image.reset();
     try {
-        image = AcquireGallery(path, true);
+        if (!path.empty()) image = AcquireGallery(path, true);
     } catch (const BasicException&) {
         // A file that is missing or damaged: the caller goes on with the background that it has.
     }

@@ -5,14 +5,15 @@
 
 #include "common/Geometry.h"
 #include "display/galleries/SharedGallery.h"
+#include "persistence/FilePath.h"
 
 // The picture behind a metaroom, in square tiles, of which only those in view are drawn.
 class BackgroundLayer {
   public:
     static constexpr int32_t TileSize = 128;
 
-    // The file with its path. False, and without a picture, when it cannot be shown.
-    bool SetImage(const std::string& path);
+    // False, and without a picture, when the file cannot be shown. No name changes nothing.
+    bool SetImage(const FilePath& file);
     void ReleaseImage() { image.reset(); }
     const Gallery* GetImage() const { return image.get(); }
     // After a change of the picture or of the fields below.

@@ -46,7 +46,7 @@ void Camera::Create(int32_t width, int32_t height, const std::string& background
     BackgroundLayer& layer = sprite->GetBackground();
     layer.origin = {};
     layer.view = position;
-    if (layer.SetImage(background.GetFullPath())) {
+    if (layer.SetImage(background)) {
         layer.sizeFromImage = true;
         layer.UpdateSize();
     }
@@ -175,7 +175,7 @@ FilePath Camera::ResolveStoredBackground(const FilePath& stored) {
 bool Camera::ShowMetaRoom(const std::string& newBackground, const Rect& metaRoom, Point newPosition, bool centre) {
     const FilePath file = ResolveBackgroundFile(newBackground);
     BackgroundLayer& layer = sprite->GetHiddenBackground();
-    if (!layer.SetImage(file.GetFullPath())) return false;
+    if (!layer.SetImage(file)) return false;
     layer.origin = {metaRoom.left, metaRoom.top};
     layer.area = {metaRoom.right - metaRoom.left, metaRoom.bottom - metaRoom.top};
     layer.sizeFromImage = false;

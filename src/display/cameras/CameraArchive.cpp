@@ -60,7 +60,7 @@ void Camera::ReadBackground(QuillarksArchive& archive, BackgroundLayer& layer, F
     archive.Read(stored);
     file = ResolveStoredBackground(stored);
     sprite->SetBound({0, 0, storedBackgroundSize.width, storedBackgroundSize.height});
-    if (!layer.SetImage(file.GetFullPath())) return;
+    if (!layer.SetImage(file)) return;
     layer.sizeFromImage = layer.clipToImage = false;
     layer.area = storedBackgroundSize;
     layer.UpdateSize();
@@ -79,7 +79,7 @@ void Camera::ReadPlainBackground(QuillarksArchive& archive) {
     sprite->SetBound({0, 0, size.width, size.height});
     BackgroundLayer& layer = sprite->GetBackground();
     layer.origin = {};
-    if (layer.SetImage(background.GetFullPath())) {
+    if (layer.SetImage(background)) {
         layer.sizeFromImage = layer.clipToImage = false;
         layer.area = size;
         layer.UpdateSize();

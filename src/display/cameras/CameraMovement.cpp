@@ -168,6 +168,8 @@ void Camera::CheckTracking() {
         if (tracking.style == Brittle) StopTracking();
     }
     tracking.lastPosition = position;
+    if (const Agent* const agent = trackedAgent.Get())
+        if (const int32_t id = FindMetaRoomAt(agent->GetCentre()); id >= 0) tracking.lastMetaRoomId = id;
 }
 
 bool Camera::FollowTrackedAgent() {

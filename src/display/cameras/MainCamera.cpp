@@ -58,6 +58,7 @@ void MainCamera::Move(float milliseconds) {
     if (!StepPan(milliseconds)) {
         if (dragging) {
             ApplyDrag();
+            scrolled = true;
         } else if (Agent* const pointer = GetAgentManager().GetPointer().Get()) {
             pointer->UpdateFloatingPosition();
             if (UpdateScrolling(milliseconds)) scrolled = true;
@@ -154,6 +155,11 @@ void MainCamera::AddFloatingAgent(const AgentHandle& agent) {
 void MainCamera::RemoveFloatingAgent(const AgentHandle& agent) {
     const auto place = std::find(floatingAgents.begin(), floatingAgents.end(), agent);
     if (place != floatingAgents.end()) floatingAgents.erase(place);
+}
+
+void MainCamera::RefreshFloatingAgents() {
+    for (size_t i = 0; i < floatingAgents.size(); ++i)
+        if (Agent* const agent = floatingAgents[i].Get()) agent->RefreshDrawingLayer();
 }
 
 std::unique_ptr<Line> MainCamera::CreateLine(Point from, Point to, const LineStyle& style, int32_t linePlane) {

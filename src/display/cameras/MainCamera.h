@@ -58,6 +58,8 @@ class MainCamera : public Camera {
     // Agents that keep their place in the view.
     void AddFloatingAgent(const AgentHandle& agent);
     void RemoveFloatingAgent(const AgentHandle& agent);
+    // Each on the layer where it belongs by now. Once a tick.
+    void RefreshFloatingAgents();
 
     // The part of the line that is in view, added to what is drawn; remove it before it goes. Null when there is none.
     std::unique_ptr<Line> CreateLine(Point from, Point to, const LineStyle& style, int32_t linePlane);
