@@ -12,7 +12,7 @@
 
 bool CoversWidth(const std::string& background, const MetaRoom& metaRoom) {
     BackgroundLayer layer;
-    if (background.empty() || !layer.SetImage(Camera::ResolveBackgroundFile(background).GetFullPath())) return false;
+    if (background.empty() || !layer.SetImage(Camera::ResolveBackgroundFile(background))) return false;
     layer.UpdateSize();
     return layer.tileCount.width * BackgroundLayer::TileSize >= RoundToInteger(metaRoom.width);
 }
