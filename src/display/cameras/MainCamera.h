@@ -30,6 +30,12 @@ class MainCamera : public Camera {
     // Neither updated nor drawn: before the program has started, and when it ends.
     void SetDisabled(bool isDisabled) { disabled = isDisabled; }
     bool IsDisabled() const { return disabled; }
+    // As the user does with the wheel.
+    void ScrollByUser(Point distance) {
+        const Point before = position;
+        ScrollBy(distance);
+        if (position != before) scrolled = true;
+    }
     // Scrolled by the user since the flag was last cleared.
     bool HasScrolled() const { return scrolled; }
     void ClearScrolled() { scrolled = false; }
