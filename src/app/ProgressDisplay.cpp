@@ -34,11 +34,11 @@ Size GetScreenSize() {
             size.height < 1 ? engine.GetSurfaceHeight() : size.height};
 }
 
-// What is seen behind the frame and the bar. The main camera keeps its own background: it belongs to the world that is
-// being saved.
+// What is seen behind the frame and the bar: drawn, and kept for the loading screen to present. The main camera keeps
+// its own background: it belongs to the world that is being saved.
 void ShowBackground(const std::string& name) {
     if (name.empty()) {
-        GetMainCamera().Render(true, false);
+        GetMainCamera().Render(true, true);
         return;
     }
     Camera camera;
