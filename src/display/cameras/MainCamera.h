@@ -30,6 +30,12 @@ class MainCamera : public Camera {
     // Neither updated nor drawn: before the program has started, and when it ends.
     void SetDisabled(bool isDisabled) { disabled = isDisabled; }
     bool IsDisabled() const { return disabled; }
+    // As the user does with the wheel.
+    void ScrollByUser(Point distance) {
+        const Point before = position;
+        ScrollBy(distance);
+        if (position != before) scrolled = true;
+    }
     // Scrolled by the user since the flag was last cleared.
     bool HasScrolled() const { return scrolled; }
     void ClearScrolled() { scrolled = false; }
@@ -76,11 +82,14 @@ class MainCamera : public Camera {
 
     bool fullscreen = false;  // as the user's settings keep it
 
+  protected:
+    // By directions of -1, 0 or 1: faster from tick to tick, and slower again once there is none.
+    bool Scroll(Point direction, bool isFast, float milliseconds);
+
   private:
     void Move(float milliseconds);
     // True while the user scrolls, and until the view has come to rest.
     bool UpdateScrolling(float milliseconds);
-    bool Scroll(Point direction, bool isFast, float milliseconds);
     void ApplyDrag();
     void CheckWindowSize();
 
