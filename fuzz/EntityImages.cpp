@@ -36,7 +36,7 @@ std::vector<std::string> MakeSeeds() {
     const ClonedEntityImage own({path, AnyPath}, 5, {10, 20}, 1, 2);
     std::vector<std::string> seeds;
     for (const int32_t version : {39, 48, 66})
-        for (const EntityImage* const saved : {&shared, static_cast<const EntityImage*>(&own)})
+        for (const EntityImage* const saved : std::initializer_list<const EntityImage*>{&shared, &own})
             seeds.push_back(SavePayload([&](QuillarksArchive& archive) { archive.WriteObject(saved); }, version));
     return seeds;
 }

@@ -12,6 +12,7 @@
 #include "app/ScreenSaverWatchdog.h"
 #include "common/FlightRecorder.h"
 #include "display/cameras/MainCamera.h"
+#include "display/cameras/MapImage.h"
 #include "display/cameras/RemoteCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "network/ModuleInterface.h"
@@ -120,9 +121,11 @@ void App::UpdateMainCamera() {
     MainCamera& camera = GetMainCamera();
     if (camera.IsDisabled()) return;
     if (camera.IsInputEnabled()) ScrollCameraFromEvents();
+    if (MapImage* const map = camera.GetMapImage()) map->Update();
+    camera.RefreshFloatingAgents();
     // Who has just scrolled the view away wants to look there.
     if (!camera.HasScrolled()) camera.FollowTrackedAgent();
     camera.ClearScrolled();
     camera.CheckTracking();
-    for (RemoteCamera* const remote : camera.GetRemoteCameras()) remote->Tick();
+    for (Camera* const remote : camera.GetRemoteCameras()) remote->Tick();
 }

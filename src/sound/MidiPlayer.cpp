@@ -1,17 +1,65 @@
 #include "sound/MidiPlayer.h"
 
-// The engine is silent: no file plays.
+#include <algorithm>
+#include <cmath>
+#include <iostream>
+#include <utility>
 
-void MidiPlayer::PlayMidiFile(const std::string&, bool) {}
+#include "app/App.h"
+#include "persistence/FilePath.h"
+#include "sound/SoundManager.h"
 
-void MidiPlayer::StopMidi() {}
+void MidiPlayer::PlayMidiFile(const std::string& name, bool resume) {
+    if (name.empty() || muted || name == currentTrack) return;
+    const FilePath file = FilePath(name + ".mid", SoundsDirectory).InLowerCase();
+    if (!file.Exists()) return;
+
+    SavePosition();
+    StopMidi();
+    const std::string path = file.GetFullPath();
+    std::string problem;
+    if (!device.Open(path, problem)) {
+        if (failedTrack != name) std::cerr << "MCI \"open " << path << "\" failed: 1 " << problem << std::endl;
+        failedTrack = name;
+        return;
+    }
+    const auto left = positions.find(name);
+    device.PlayFrom(resume && left != positions.end() ? std::trunc(left->second) : 0);
+    playing = true;
+    currentTrack = name;
+    failedTrack.clear();
+}
+
+void MidiPlayer::StopMidi() {
+    device.Close();
+    playing = false;
+}
+
+void MidiPlayer::SavePosition() {
+    if (playing) positions[currentTrack] = device.GetPosition();
+}
+
+void MidiPlayer::Resume() {
+    const std::string track = std::exchange(currentTrack, {});
+    PlayMidiFile(track, GetApp().myDialect == 0 && GetApp().myResumeSounds);
+}
 
 void MidiPlayer::SetMidiMuted(bool mute) {
-    muted = mute;
+    const bool mutes = mute || (theMusicSoundManager && theMusicSoundManager->IsMuted());
+    if (mutes == muted) return;
+    muted = mutes;
+    if (muted) {
+        SavePosition();
+        StopMidi();
+    } else {
+        Resume();
+    }
 }
 
 void MidiPlayer::SetVolume(int32_t percent) {
-    volume = percent;
+    device.SetVolume(std::clamp(percent, 0, 100) * 10);
 }
 
-void MidiPlayer::Update() {}
+void MidiPlayer::Update() {
+    if (playing && device.IsStopped()) device.PlayFrom(0);
+}

@@ -4,12 +4,16 @@
 #include <map>
 #include <string>
 
+#include "platform/MidiDevice.h"
+
 // Plays MIDI files as background music, over and over, and remembers where each was left. Nothing is stored in worlds.
 class MidiPlayer {
   public:
     // By its name without the extension. The track that plays already goes on; a missing file changes nothing.
     void PlayMidiFile(const std::string& name, bool resume);
     void StopMidi();
+    // Milliseconds into the track that plays; 0 for none.
+    double GetPosition() const { return device.GetPosition(); }
     // The same name starts from the beginning again.
     void ForgetTrack() { currentTrack.clear(); }
     // And where all others were left.
@@ -24,13 +28,14 @@ class MidiPlayer {
 
   private:
     void SavePosition();
+    void Resume();
 
+    platform::MidiDevice device;
     std::string currentTrack;
     std::map<std::string, double> positions;  // in milliseconds
-    int32_t volume = 100;
+    std::string failedTrack;                  // the last that could not be opened: reported once, not every second
     bool playing = false;
     bool muted = false;
-    bool failureReported = false;
 };
 
 inline MidiPlayer theMidiPlayer;

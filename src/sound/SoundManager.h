@@ -10,6 +10,7 @@
 
 class SampleCache;
 class SoundChannel;
+class SoundDevice;
 
 // A sound in memory: pairs of left and right samples. It never changes while a channel plays it.
 struct SoundSample {
@@ -81,11 +82,16 @@ class SoundManager : public PersistentObject {
     void SetMNGFile(const std::string& fileName);
 
   private:
+    // Null for a sound that is over.
     SoundChannel* FindChannel(SoundHandle handle) const;
+    // Null when all are taken by others that matter more.
     SoundChannel* TakeChannel(int32_t volume, bool isControlled);
+    bool MakeHeard(SoundChannel& channel);
+    // While the world runs as fast as it can, its effects are silent.
+    bool IsFrozen() const;
     void StartDelayedSounds();
     void UpdateVolume();
-    void UpdateChannels();
+    void UpdateChannel(SoundChannel& channel);
 
     // Waits for its delay.
     struct PendingSound {
@@ -95,6 +101,7 @@ class SoundManager : public PersistentObject {
         int32_t pan;
     };
 
+    std::shared_ptr<SoundDevice> device;
     std::unique_ptr<SoundChannel[]> channels;
     std::unique_ptr<SampleCache> samples;
     std::vector<PendingSound> pendingSounds;

@@ -56,6 +56,14 @@ inline SpriteImage MakePlainImage(uint16_t width, const std::vector<uint16_t>& p
     return {width, uint16_t(pixels.size() / width), Words(pixels)};
 }
 
+// A background whose tiles have one colour each, column by column.
+inline std::string MakeBackground(uint16_t across, const std::vector<uint16_t>& colours) {
+    std::vector<SpriteImage> tiles;
+    for (const uint16_t colour : colours)
+        tiles.push_back(MakePlainImage(128, std::vector<uint16_t>(size_t(128) * 128, colour)));
+    return MakeBackgroundFile(1, across, uint16_t(colours.size() / across), tiles);
+}
+
 // The same pixels in runs.
 inline SpriteImage MakeCompressedImage(uint16_t width, const std::vector<uint16_t>& pixels) {
     std::vector<uint16_t> words;

@@ -1,6 +1,7 @@
 #include "persistence/PersistentObjectFactory.h"
 
 #include <gtest/gtest.h>
+#include <SDL3/SDL_init.h>
 
 #include <sstream>
 
@@ -17,6 +18,7 @@ constexpr char classNames[] =
     "Room MetaRoom Link SoundManager MusicManager";
 
 TEST(PersistentObjectFactory, MakesEveryClassByItsStoredName) {
+    SDL_InitSubSystem(SDL_INIT_AUDIO);  // a sound manager opens the device
     std::istringstream names(classNames);
     std::string missing;
     for (std::string name; names >> name;) {
@@ -26,6 +28,7 @@ TEST(PersistentObjectFactory, MakesEveryClassByItsStoredName) {
         else
             missing += " " + name;
     }
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
     if (!missing.empty()) GTEST_SKIP() << "No objects yet of:" << missing;
 }
 

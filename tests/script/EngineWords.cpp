@@ -73,6 +73,7 @@ TEST_F(EngineWords, TellWhatTheUserDoes) {
     Check({{"outs char outs tran 65 outx tran 0 outx tran 256",
             "\xE9"
             "A\"\"\"\""}});
+    theInputQueue.PostMouseMove({0, 0});
     for (int i = 0; i < 3; ++i) theInputQueue.Clear();
     theInputQueue.PostMouseMove({30, -6});
     Check({{"outv movx outv movy", "10.000000-2.000000"}});

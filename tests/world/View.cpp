@@ -2,6 +2,7 @@
 
 #include "agents/ScriptEvents.h"
 #include "display/cameras/MainCamera.h"
+#include "tests/display/SpriteBytes.h"
 #include "tests/world/WorldTest.h"
 #include "world/map/Map.h"
 
@@ -14,6 +15,10 @@ namespace {
 class View : public WorldTest {
   protected:
     View() {
+        for (const std::string name : {"meadow", "pond"})
+            game.Write("Backgrounds/" + name + ".blk", MakeBackground(7, std::vector<uint16_t>(7 * 5)));
+        theWorld->GetMap().AddMetaRoomBackground(0, "Meadow");
+        theWorld->GetMap().SetMetaRoomBackground(0, "Meadow");
         theWorld->GetMap().AddMetaRoom(2000, 0, 800, 600, "pond", pond);
         InstallScript({2, 1, 1, ScriptEvent::MetaRoomChanged}, "testnote _p1_");
         InstallScript({2, 1, 2, ScriptEvent::MetaRoomChanged}, "testnote _p2_");

@@ -1,4 +1,6 @@
 #include <gmock/gmock.h>
+#include <zlib.h>
+
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -276,6 +278,19 @@ TEST_F(WorldFile, SurvivesItsProgram) {
     EXPECT_GT(lastTick, 0);
 }
 
+// What the archive holds, without its packing. Now and then another bit means the same, as in a long run of zeros.
+std::string Unpack(const std::string& archive) {
+    constexpr size_t headerSize = 79;
+    if (archive.size() < headerSize) return "";
+    std::string payload(8 << 20, 0);
+    uLongf size = payload.size();
+    const auto* const data = reinterpret_cast<const Bytef*>(archive.data()) + headerSize;
+    const int result =
+        uncompress(reinterpret_cast<Bytef*>(payload.data()), &size, data, uLong(archive.size() - headerSize));
+    payload.resize(result == Z_OK ? size : 0);
+    return archive.substr(0, headerSize) + payload;
+}
+
 TEST_F(WorldFile, IsRefusedWhenItIsDamaged) {
     Agent& agent = AddAgent({2, 1, 1});
     agent.variables[0].SetAgent(AddAgent({2, 1, 2}).GetSelfHandle());
@@ -289,11 +304,12 @@ TEST_F(WorldFile, IsRefusedWhenItIsDamaged) {
         ASSERT_EQ(ReadArchive(), bytes);
         ASSERT_EQ(GetAgentManager().CountByClassifier({}), 0);
     };
+    const std::string payload = Unpack(sound);
     const size_t step = sound.size() / 40;
     for (size_t place = 0; place < sound.size(); place += step) {
         std::string changed = sound;
         changed[place] ^= 0x10;
-        expectRefusal(changed, "changed at " + std::to_string(place));
+        if (Unpack(changed) != payload) expectRefusal(changed, "changed at " + std::to_string(place));
         expectRefusal(sound.substr(0, place), "cut off at " + std::to_string(place));
     }
     expectRefusal(sound.substr(0, sound.size() - 1), "without its last byte");

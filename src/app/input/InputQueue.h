@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "common/Geometry.h"
+#include "common/Numbers.h"
 
 // The kinds of input, as agents ask for them with IMSK.
 enum InputKind : uint32_t {
@@ -75,6 +76,14 @@ class InputQueue {
     void SetMousePosition(Point position) {
         if (warpMouse) warpMouse(position);
         mousePosition = position;
+    }
+    // The view has another zoom: the mouse is where it was, but that is another pixel of the view.
+    void ScaleMousePositions(float factor) {
+        const auto scale = [factor](Point& point) {
+            point = {TruncateToInteger(float(point.x) * factor), TruncateToInteger(float(point.y) * factor)};
+        };
+        scale(mousePosition);
+        for (Point& position : history) scale(position);
     }
     // The program above knows the window.
     void SetMouseWarp(std::function<void(Point)> warp) { warpMouse = std::move(warp); }

@@ -14,7 +14,13 @@ enum KeyCode : int32_t {
     PauseKey = 19,
     EscapeKey = 27,
     SpaceKey = 32,
+    PageUpKey = 33,
+    PageDownKey = 34,
+    EndKey = 35,
     HomeKey = 36,
+    InsertKey = 45,
+    DeleteKey = 46,
+    Keypad0 = 96,  // and so on to 9
 };
 
 // From and to the key codes of SDL, which are characters as far as the keys have one. 0 when scripts do not know the

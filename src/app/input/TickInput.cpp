@@ -1,14 +1,111 @@
+#include <SDL3/SDL_mouse.h>
+
+#include <algorithm>
+
 #include "agents/parts/KeyboardFocus.h"
 #include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "app/input/KeyCodes.h"
+#include "display/cameras/MainCamera.h"
+#include "display/cameras/MapImage.h"
+#include "world/map/Map.h"
+#include "world/World.h"
 
-// What the user types goes to the text that has the focus.
-void App::RouteKeyEvents() {
-    for (const InputEvent& event : theInputQueue.GetEvents()) {
-        TranslatedCharTarget* const target = TranslatedCharTarget::GetFocus();
-        if (target && event.kind == RawTranslatedChar) target->OnTranslatedChar(event.code);
-        if (target && event.kind == RawKeyDown) target->OnKeyDown(event.code);
+namespace {
+
+enum ScrollFlag : int32_t { ByMiddleButton = 4, ByWheel = 8 };
+
+// --- Keys for authors ---
+
+// The next metaroom that there is, up or down, round and round.
+void ShowNextMetaRoom(int32_t step) {
+    const Map& map = theWorld->GetMap();
+    const int32_t count = map.GetHighestMetaRoomId() + 1;
+    const int32_t current = map.GetCurrentMetaRoomId();
+    int32_t id = current;
+    for (int32_t i = 0; i < count; ++i) {
+        id += step;
+        if (id < 0) id = count - 1;
+        if (id >= count) id = 0;
+        if (id == current || theWorld->SetMetaRoom(id, 0, -1, -1)) return;
     }
 }
 
-void App::ScrollCameraFromEvents() {}
+void ToggleDebugMap() {
+    MainCamera& camera = GetMainCamera();
+    camera.showsDebugMap = !camera.showsDebugMap;
+    if (camera.GetMapImage()) camera.GetMapImage()->enabled = camera.showsDebugMap;
+    if (!camera.showsDebugMap) camera.Render(true, camera.DrawsWithoutPresenting());
+}
+
+void HandleShiftedDebugKey(App& app, int32_t key) {
+    switch (key) {
+        case PageUpKey:
+            ShowNextMetaRoom(-1);
+            break;
+        case PageDownKey:
+            ShowNextMetaRoom(1);
+            break;
+        case EndKey:
+            app.mySkeletonUpdateDoubleSpeed = !app.mySkeletonUpdateDoubleSpeed;
+            break;
+        case InsertKey:
+            ToggleDebugMap();
+            break;
+        case DeleteKey:
+            app.myShowAttentionHighlight = !app.myShowAttentionHighlight;
+            break;
+    }
+}
+
+// Each key but the last stands for one thing that creatures may do to an agent.
+void HandleKeypad(App& app, int32_t key) {
+    constexpr int32_t last = Keypad0 + 6;
+    if (key >= Keypad0 && key <= last) app.myPermissionHighlight = key == last ? 0 : 1u << (key - Keypad0);
+}
+
+// --- Letters ---
+
+// With a letter, the user may mean to scroll the view.
+bool IsTyped(const App& app, const TranslatedCharTarget& target, int32_t character) {
+    if (character >= 'a' && character <= 'z') character += 'A' - 'a';
+    const bool isLetter = character >= 'A' && character <= 'Z';
+    return !isLetter || std::ranges::find(app.myScrollKeys, character) == app.myScrollKeys.end() ||
+           !target.LetterScrollKeysScroll();
+}
+
+}  // namespace
+
+// What the user types goes to the text that has the focus. The keys for authors work all the same.
+void App::RouteKeyEvents() {
+    for (const InputEvent& event : theInputQueue.GetEvents()) {
+        // Each key may take the focus away.
+        TranslatedCharTarget* const target = TranslatedCharTarget::GetFocus();
+        if (event.kind == RawTranslatedChar && target && IsTyped(*this, *target, event.code))
+            target->OnTranslatedChar(event.code);
+        if (event.kind != RawKeyDown) continue;
+        if (target) target->OnKeyDown(event.code);
+        if (IsDebugShiftHeld())
+            HandleShiftedDebugKey(*this, event.code);
+        else if (DebugKeysEnabled())
+            HandleKeypad(*this, event.code);
+    }
+}
+
+void App::ScrollCameraFromEvents() {
+    MainCamera& camera = GetMainCamera();
+    int32_t distance = 0;
+    for (const InputEvent& event : theInputQueue.GetEvents()) {
+        const bool isMiddle = event.button == MiddleButton;
+        if (event.kind == RawMouseDown && isMiddle && (myScrollFlags & ByMiddleButton) != 0) {
+            camera.StartDragging(theInputQueue.GetMousePosition());
+            SDL_CaptureMouse(true);  // the drag may lead out of the window
+        } else if (event.kind == RawMouseUp && isMiddle) {
+            camera.StopDragging();
+            SDL_CaptureMouse(false);
+        } else if (event.kind == RawMouseWheel && (myScrollFlags & ByWheel) != 0) {
+            distance -= event.wheelY;
+        }
+    }
+    if (distance != 0) camera.ScrollByUser({0, distance});
+}

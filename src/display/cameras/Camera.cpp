@@ -1,112 +1,319 @@
 #include "display/cameras/Camera.h"
 
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "agents/Agent.h"
+#include "app/App.h"
+#include "common/FileNames.h"
+#include "common/FlightRecorder.h"
+#include "common/Numbers.h"
+#include "display/cameras/CameraSprite.h"
 #include "display/engine/DisplayEngine.h"
-#include "display/engine/SceneView.h"
-
-// Cameras without backgrounds and without anything in front of them: they have a place and a size, and show black.
-
-class CameraSprite {};
+#include "display/entity/EntityImage.h"
+#include "display/scene/Sprite.h"
+#include "persistence/PersistentObjectFactory.h"
+#include "world/map/Map.h"
+#include "world/World.h"
 
 namespace {
 
-class EmptyView : public SceneView {
-  public:
-    explicit EmptyView(Point origin) : origin(origin) {}
+const RegisterPersistent<Camera> registration("Camera");
 
-    void DrawBackground() override {}
-    void DrawWorld() override {}
-    void DrawFloating() override {}
-    Point GetWorldOrigin() const override { return origin; }
-    Size GetArea() const override { return {}; }
-    bool WrapsHorizontally() const override { return false; }
+// Without a background nothing else bounds the view.
+constexpr int32_t EndOfWorld = 1 << 29;
 
-  private:
-    Point origin;
-};
+bool Touches(const Rect& a, const Rect& b) {
+    return a.right >= b.left && a.left <= b.right && a.top <= b.bottom && a.bottom >= b.top;
+}
 
 }  // namespace
 
-Camera::Camera() = default;
+Camera::Camera() : sprite(std::make_unique<CameraSprite>(*this)) {}
 Camera::~Camera() = default;
 
-bool Camera::Write(QuillarksArchive&) const {
-    return true;
-}
-bool Camera::Read(QuillarksArchive&) {
-    return true;
-}
-
-void Camera::Create(int32_t width, int32_t height, const std::string&) {
-    viewSize = {width, height};
-    frozen = false;
+void Camera::Create(int32_t width, int32_t height, const std::string& backgroundName) {
+    if (!backgroundName.empty()) {
+        background = ResolveBackgroundFile(backgroundName);
+        if (!background.Exists()) {
+            FlightRecorder::Log(FlightRecorder::Always,
+                                "Camera::Create: default background '%s' not found, starting without one",
+                                background.GetFullPath());
+            background = {};
+        }
+    }
+    BackgroundLayer& layer = sprite->GetBackground();
+    layer.origin = {};
+    layer.view = position;
+    if (layer.SetImage(background)) {
+        layer.sizeFromImage = true;
+        layer.UpdateSize();
+    }
+    viewSize = maximumSize = {width, height};
     UpdateViewRect();
 }
 
-Size Camera::GetViewSize() {
-    const DisplayEngine& display = GetDisplayEngine();
-    const auto choose = [&](int32_t fixed, int32_t logical) {
-        return fixed >= 0 ? fixed : int32_t(float(logical) / display.GetZoom());
+// --- View ---
+
+Size Camera::GetViewSize() const {
+    const Size visible = sprite->GetBackground().GetVisibleSize();
+    if (maximumSize.width == -1 || maximumSize.height == -1) return visible;
+    const auto limit = [](int32_t length, int32_t maximum) {
+        return maximum < length || length == 0 ? maximum : length;
     };
-    return {choose(viewSize.width, display.GetLogicalWidth()), choose(viewSize.height, display.GetLogicalHeight())};
+    return {limit(visible.width, maximumSize.width), limit(visible.height, maximumSize.height)};
 }
 
 void Camera::UpdateViewRect() {
     const Size size = GetViewSize();
+    if (maximumSize.width != -1 && maximumSize.height != -1) viewSize = size;
     viewRect = {position.x, position.y, position.x + size.width, position.y + size.height};
-    needsRedraw = true;
+    sprite->handler.view = viewRect;
+    BackgroundLayer& layer = sprite->GetBackground();
+    layer.view = {position.x - layer.origin.x, position.y - layer.origin.y};
+}
+
+Point Camera::ClampPosition(Point wanted) const {
+    const BackgroundLayer& layer = sprite->GetBackground();
+    const Point origin = layer.origin;
+    const Size size = GetViewSize();
+    const auto clamp = [](int64_t place, int64_t first, int64_t length, int64_t view) {
+        if (length == 0) return int32_t(std::clamp<int64_t>(place, -EndOfWorld, EndOfWorld));
+        return int32_t(std::max(std::min(place, first + length - view), first));
+    };
+    const WrapBand band = FindWrapBand();
+    if (!band.Wraps()) {
+        wanted.x = clamp(wanted.x, origin.x, layer.pixelSize.width, size.width);
+    } else {
+        const int64_t distance = (int64_t(wanted.x) - band.left) % band.period;
+        wanted.x = int32_t(band.left + (distance < 0 ? distance + band.period : distance));
+    }
+    wanted.y = clamp(wanted.y, origin.y, layer.pixelSize.height, size.height);
+    return wanted;
 }
 
 bool Camera::IsOnScreen(const Rect& rectangle) const {
-    return rectangle.left < viewRect.right && rectangle.right > viewRect.left && rectangle.top < viewRect.bottom &&
-           rectangle.bottom > viewRect.top;
+    const Rect& view = sprite->handler.view;
+    const WrapBand& band = sprite->handler.wrap;
+    if (band.Wraps()) {
+        if (rectangle.right < band.left || rectangle.left > band.GetRight()) {
+            // What lies in another metaroom is not seen from here.
+            const Vector2 centre = {(float(rectangle.left) + float(rectangle.right)) / 2,
+                                    (float(rectangle.top) + float(rectangle.bottom)) / 2};
+            if (FindMetaRoomAt(centre) >= 0) return false;
+        } else if (const auto copies =
+                       FindWrapCopies(rectangle.left, rectangle.right, view.left, view.right, band.period)) {
+            return copies->first <= copies->last && rectangle.top <= view.bottom && rectangle.bottom >= view.top;
+        }
+    }
+    return Touches(rectangle, view);
 }
 
 float Camera::WrapX(Vector2 point) const {
-    return point.x;
+    const WrapBand band = FindWrapBand();
+    if (!band.Wraps()) return point.x;
+    const int32_t id = FindMetaRoomAt(point);
+    if (id >= 0 && id != GetMetaRoomId()) return point.x;
+    return float(band.FindNearest(point.x, (double(viewRect.left) + viewRect.right) / 2));
 }
 
 int32_t Camera::GetMetaRoomId() const {
-    return -1;
+    return theWorld ? theWorld->GetMap().GetCurrentMetaRoomId() : -1;
 }
 
-void Camera::ChangeMetaRoom(const std::string&, const Rect&, Point newPosition, int32_t, bool centre) {
-    centre ? CentreOn(newPosition, Pan::Jump) : MoveTo(newPosition);
+const MetaRoom* Camera::FindMetaRoom(int32_t id) {
+    return theWorld ? theWorld->GetMap().GetMetaRoom(id) : nullptr;
+}
+
+int32_t Camera::FindMetaRoomAt(Vector2 point) {
+    int32_t id = -1;
+    return theWorld && theWorld->GetMap().FindMetaRoomAtPoint(point.x, point.y, id) ? id : -1;
+}
+
+Rect Camera::GetArea(const MetaRoom& metaRoom) {
+    const int32_t left = RoundToInteger(metaRoom.bounds.left);
+    const int32_t top = RoundToInteger(metaRoom.bounds.top);
+    return {left, top, left + RoundToInteger(metaRoom.width) - 1, top + RoundToInteger(metaRoom.height) - 1};
+}
+
+WrapBand Camera::FindWrapBand() const {
+    if (!theWorld || theWorld->GetMap().GetWrappingMetaRoomCount() == 0) return {};
+    const MetaRoom* const metaRoom = FindMetaRoom(GetMetaRoomId());
+    if (!metaRoom || !metaRoom->wraps) return {};
+    return {RoundToInteger(metaRoom->bounds.left), RoundToInteger(metaRoom->width)};
+}
+
+void Camera::SetupWrap() {
+    const WrapBand band = FindWrapBand();
+    sprite->handler.wrap = band;
+    for (BackgroundLayer* const layer : {&sprite->GetBackground(), &sprite->GetHiddenBackground()}) {
+        layer->wraps = band.Wraps();
+        layer->wrapWidth = band.period;
+    }
+}
+
+// --- Backgrounds ---
+
+FilePath Camera::ResolveBackgroundFile(const std::string& name) {
+    std::string stem = name;
+    ToLowerInPlace(stem);
+    for (const char* const extension : {".blk32", ".blk", ".bmp"})
+        if (FilePath file(stem + extension, BackgroundsDirectory); file.Exists()) return file;
+    return FilePath(stem + ".blk", BackgroundsDirectory);
+}
+
+FilePath Camera::ResolveStoredBackground(const FilePath& stored) {
+    const std::string& name = stored.GetName();
+    if (name.empty() || stored.Exists()) return stored;
+    const size_t dot = name.rfind('.');
+    const bool hasExtension = dot != std::string::npos && dot > 0 && dot + 1 < name.size();
+    const FilePath found = ResolveBackgroundFile(hasExtension ? name.substr(0, dot) : name);
+    return found.Exists() ? found : stored;
+}
+
+bool Camera::ShowMetaRoom(const std::string& newBackground, const Rect& metaRoom, Point newPosition, bool centre) {
+    const FilePath file = ResolveBackgroundFile(newBackground);
+    BackgroundLayer& layer = sprite->GetHiddenBackground();
+    if (!layer.SetImage(file)) return false;
+    layer.origin = {metaRoom.left, metaRoom.top};
+    layer.area = {metaRoom.right - metaRoom.left, metaRoom.bottom - metaRoom.top};
+    layer.sizeFromImage = false;
+    layer.clipToImage = true;
+    layer.UpdateSize();
+    sprite->SwapBackgrounds();
+    previousBackground = background;
+    background = file;
+    backgroundPending = true;
+
+    SetupWrap();
+    if (newPosition == Point{}) {
+        newPosition = layer.origin;
+    } else if (centre) {
+        const Size size = GetViewSize();
+        newPosition = {newPosition.x - size.width / 2, newPosition.y - size.height / 2};
+    }
+    MoveTo(newPosition);
+    return true;
+}
+
+void Camera::ChangeMetaRoom(const std::string& newBackground, const Rect& metaRoom, Point newPosition, int32_t,
+                            bool centre) {
+    if (!ShowMetaRoom(newBackground, metaRoom, newPosition, centre)) return;
+    backgroundPending = false;
+    Render(true, true);
+}
+
+void Camera::PlayTransition(int32_t transition) {
+    DisplayEngine& engine = GetDisplayEngine();
+    if (!GetApp().myScreenTransitions || transition < 0 || transition > 6) transition = 0;
+    if (transition != 0) Render(true, true);
+    backgroundPending = false;
+    const auto play = [&] {
+        switch (transition) {
+            case 1:
+                return engine.PlayHorizontalCurtainTransition();
+            case 2:
+                return engine.PlayGalleryZoomTransition();
+            case 3:
+                return engine.PlayShrinkTransition(engine.GetLogicalWidth() / 2, engine.GetLogicalHeight() / 2);
+            case 4:
+                return engine.PlayStripeTransition();
+            case 5:
+                return engine.PlayWipeTransition();
+            case 6:
+                return engine.PlayVerticalCurtainTransition();
+            default:
+                return false;
+        }
+    };
+    if (!play()) Render(true, drawWithoutPresenting);
+    engine.EndTransition();
+}
+
+void Camera::BackgroundReloaded(const Gallery& gallery) {
+    for (BackgroundLayer* const layer : {&sprite->GetBackground(), &sprite->GetHiddenBackground()})
+        if (layer->GetImage() == &gallery) layer->UpdateSize();
+    MoveTo(position);
+    needsRedraw = true;
+}
+
+// --- Drawing ---
+
+void Camera::PrepareView() {
+    SetupWrap();
+    MoveTo(position);
+    UpdateMetaRoomShader();
 }
 
 void Camera::Render(bool, bool withoutPresenting) {
-    if (frozen) return;
-    EmptyView view(position);
-    GetDisplayEngine().RenderView(view, withoutPresenting, nullptr);
-    needsRedraw = false;
+    if (frozen || (backgroundPending && !withoutPresenting)) return;
+    // A remote camera without a picture must not draw into the window.
+    if (IsRemote() && !sprite->GetTarget()) return;
+    PrepareView();
+    // Scripts may run, and agents may come and go meanwhile.
+    for (size_t i = 0; i < floatingAgents.size(); ++i) {
+        const AgentHandle floating = floatingAgents[i];
+        if (Agent* const agent = floating.Get()) agent->UpdateFloatingPosition();
+    }
+    std::erase_if(floatingAgents, [](const AgentHandle& agent) { return !agent.IsValid(); });
+    if (!withoutPresenting) UpdateAgentShaders();
+    GetDisplayEngine().RenderView(*sprite, withoutPresenting, sprite->GetTarget());
+}
+
+void Camera::UpdateMetaRoomShader() {
+    static const std::string none;
+    const MetaRoom* const metaRoom = FindMetaRoom(GetMetaRoomId());
+    GetDisplayEngine().SetViewShader(metaRoom ? metaRoom->shaderName : none,
+                                     metaRoom ? &metaRoom->shaderParameters : nullptr);
+}
+
+void Camera::UpdateAgentShaders() {
+    if (!theWorld) return;
+    std::vector<ShaderEffect>& effects = theWorld->shaderEffects;
+    bool hasChanged = std::exchange(theWorld->shaderEffectsChanged, false);
+    if (std::erase_if(effects, [](const ShaderEffect& effect) { return !effect.owner.IsValid(); }) > 0)
+        hasChanged = true;
+    for (ShaderEffect& effect : effects) {
+        const Agent& owner = *effect.owner.Get();
+        if (std::exchange(effect.plane, owner.GetPlane(0)) != effect.plane) hasChanged = true;
+        effect.agentNumber = owner.uniqueId;
+    }
+    if (!hasChanged) return;
+
+    std::ranges::sort(effects, [](const ShaderEffect& a, const ShaderEffect& b) {
+        return a.plane != b.plane ? a.plane < b.plane : a.agentNumber < b.agentNumber;
+    });
+    std::vector<FullscreenShader> shaders;
+    for (const ShaderEffect& effect : effects) shaders.push_back({effect.shaderName, effect.parameters});
+    GetDisplayEngine().SetFullscreenShaders(shaders);
 }
 
 bool Camera::Refresh() {
+    const bool hasMoved = FollowTrackedAgent();
     needsRedraw = true;
-    return false;
+    return hasMoved;
 }
 
-void Camera::AddDrawable(DrawableObject*) {}
-void Camera::RemoveDrawable(DrawableObject*) {}
-void Camera::AddEntityImage(EntityImage*) {}
-void Camera::RemoveEntityImage(EntityImage*, bool) {}
-void Camera::ReaddEntityImage(EntityImage*) {}
-
-void Camera::MoveTo(Point newPosition) {
-    position = newPosition;
-    UpdateViewRect();
+void Camera::AddDrawable(DrawableObject* drawable) {
+    if (drawable) sprite->handler.Add(*drawable);
 }
 
-void Camera::CentreOn(Point point, Pan) {
-    const Size size = GetViewSize();
-    MoveTo({point.x - size.width / 2, point.y - size.height / 2});
+void Camera::RemoveDrawable(DrawableObject* drawable) {
+    if (drawable) sprite->handler.Remove(*drawable);
 }
 
-void Camera::StartTracking(const AgentHandle& agent, Size, TrackingStyle, int32_t) {
-    trackedAgent = agent;
+void Camera::AddEntityImage(EntityImage* image) {
+    AddDrawable(image->sprite.get());
 }
 
-bool Camera::FollowTrackedAgent() {
-    return false;
+void Camera::RemoveEntityImage(EntityImage* image, bool stopTracking) {
+    if (const Agent* const tracked = trackedAgent.Get(); tracked && stopTracking && tracked->GetEntityImage() == image)
+        StopTracking();
+    RemoveDrawable(image->sprite.get());
 }
 
-void Camera::CheckTracking() {}
+void Camera::ReaddEntityImage(EntityImage* image) {
+    RemoveEntityImage(image, false);
+    AddEntityImage(image);
+}

@@ -8,13 +8,16 @@
 #include "agents/AgentHandle.h"
 #include "common/Exceptions.h"
 #include "common/Geometry.h"
+#include "display/scene/WrapCopies.h"
 #include "persistence/FilePath.h"
 #include "persistence/PersistentObject.h"
 
+class BackgroundLayer;
 class CameraSprite;
 class DrawableObject;
 class EntityImage;
 class Gallery;
+class MetaRoom;
 
 // A view of one metaroom: a rectangle of the world, what is drawn in it, and how it moves. All positions and sizes are
 // in pixels of the world; the position is that of the view's top left corner.
@@ -52,9 +55,11 @@ class Camera : public PersistentObject {
     Point GetPosition() const { return position; }
     const Rect& GetViewRect() const { return viewRect; }
     // The display's size, no larger than the background or the maximum.
-    virtual Size GetViewSize();
+    virtual Size GetViewSize() const;
     // After a change of position, size or display.
     virtual void UpdateViewRect();
+    // Takes up what may have changed in its metaroom. Before the view is drawn.
+    void PrepareView();
     // The position nearest to the given one that the view may take.
     Point ClampPosition(Point wanted) const;
     // Is any of the rectangle in view? In a wrapping metaroom each of its copies counts.
@@ -157,11 +162,27 @@ class Camera : public PersistentObject {
     // Loads the background beside the old one and puts it in its place. False when that fails: nothing has changed
     // then.
     bool ShowMetaRoom(const std::string& newBackground, const Rect& metaRoom, Point newPosition, bool centre);
+    // -1 for none, also without a world.
+    static int32_t FindMetaRoomAt(Vector2 point);
+    // Null for none, also without a world.
+    static const MetaRoom* FindMetaRoom(int32_t id);
+    // In whole pixels, with the last column and row inside.
+    static Rect GetArea(const MetaRoom& metaRoom);
+    // Of the metaroom on show.
+    WrapBand FindWrapBand() const;
     // A stored background may lie elsewhere by now, or in another form.
     static FilePath ResolveStoredBackground(const FilePath& stored);
     void SetupWrap();
+    // The numbers of one background, and its file. The second one is that of the metaroom on show before.
+    static void WriteBackground(QuillarksArchive& archive, const BackgroundLayer& layer, const FilePath& file);
+    void ReadBackground(QuillarksArchive& archive, BackgroundLayer& layer, FilePath& file);
+    void ReadPlainBackground(QuillarksArchive& archive);
     void UpdateMetaRoomShader();
     void UpdateAgentShaders();
+    // The length of a tick, in milliseconds.
+    static float GetTickInterval();
+    // How far the pan goes in the next tick.
+    static int32_t ChoosePanStep(int32_t remaining, int32_t velocity, int32_t travelled);
     // True while a pan is in progress.
     bool StepPan(float milliseconds);
     // How far the view must move to have the agent inside the rectangle: (0, 0) when it is.
@@ -182,7 +203,6 @@ class Camera : public PersistentObject {
     Scrolling scrolling;
     bool dragging = false;  // with the middle mouse button
     Point dragAnchor;
-    EntityImage* pointerImage = nullptr;
     std::vector<AgentHandle> floatingAgents;  // that keep their place in the view
 
     bool backgroundPending = false;  // loaded, but not shown yet

@@ -30,6 +30,12 @@ class MainCamera : public Camera {
     // Neither updated nor drawn: before the program has started, and when it ends.
     void SetDisabled(bool isDisabled) { disabled = isDisabled; }
     bool IsDisabled() const { return disabled; }
+    // As the user does with the wheel.
+    void ScrollByUser(Point distance) {
+        const Point before = position;
+        ScrollBy(distance);
+        if (position != before) scrolled = true;
+    }
     // Scrolled by the user since the flag was last cleared.
     bool HasScrolled() const { return scrolled; }
     void ClearScrolled() { scrolled = false; }
@@ -52,14 +58,14 @@ class MainCamera : public Camera {
     // The user moves the world with the mouse.
     void StartDragging(Point mouse);
     void StopDragging() { dragging = false; }
-    // The image at the mouse, which scrolls the view at the edges.
-    void SetPointerImage(EntityImage* image) { pointerImage = image; }
 
     // --- What belongs to the view ---
 
     // Agents that keep their place in the view.
     void AddFloatingAgent(const AgentHandle& agent);
     void RemoveFloatingAgent(const AgentHandle& agent);
+    // Each on the layer where it belongs by now. Once a tick.
+    void RefreshFloatingAgents();
 
     // The part of the line that is in view, added to what is drawn; remove it before it goes. Null when there is none.
     std::unique_ptr<Line> CreateLine(Point from, Point to, const LineStyle& style, int32_t linePlane);
@@ -77,7 +83,10 @@ class MainCamera : public Camera {
     bool fullscreen = false;  // as the user's settings keep it
 
   private:
+    void Move(float milliseconds);
+    // True while the user scrolls, and until the view has come to rest.
     bool UpdateScrolling(float milliseconds);
+    bool Scroll(Point direction, bool isFast, float milliseconds);
     void ApplyDrag();
     void CheckWindowSize();
 

@@ -20,7 +20,13 @@ int32_t Bounded(int64_t place) {
 // In whole pixels. Nothing near the limit can be drawn.
 int64_t RoundUp(float size) {
     constexpr float Limit = 1 << 30;
-    return int64_t(std::ceil(std::clamp(size, 0.0f, Limit)));
+    return int64_t(size < Limit ? std::ceil(std::max(size, 0.0f)) : Limit);
+}
+
+// Scripts may scale and turn an image out of all numbers.
+int64_t RoundDown(float place) {
+    constexpr float Limit = 1 << 30;
+    return std::abs(place) < Limit ? int64_t(std::floor(place)) : 0;
 }
 
 // What so many pixels of an image take when the image is drawn in the given size.
@@ -125,8 +131,8 @@ void Sprite::SetBound(const Rect& frame) {
         if (options.pivoted && options.GetAngle() != 0) {
             // Rounded as PlaceSprite expects it, so that the image stays on its pivot while it turns.
             const Vector2 shift = options.GetPivotShift(image);
-            centreX = frame.left + int64_t(std::floor(float(width) / 2 + shift.x));
-            centreY = frame.top + int64_t(std::floor(float(height) / 2 + shift.y));
+            centreX = frame.left + RoundDown(float(width) / 2 + shift.x);
+            centreY = frame.top + RoundDown(float(height) / 2 + shift.y);
         }
     }
     const int64_t left = centreX - drawnWidth / 2;

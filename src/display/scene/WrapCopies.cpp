@@ -12,7 +12,9 @@ int64_t DivideDown(int64_t distance, int64_t period) {
 
 double WrapBand::FindNearest(double x, double centre) const {
     if (!Wraps() || !std::isfinite(x)) return x;
-    return centre + std::remainder(x - centre, double(period));
+    double distance = std::fmod(x - centre, double(period));
+    if (std::abs(distance) > period / 2.0) distance -= std::copysign(double(period), distance);
+    return centre + distance;
 }
 
 std::optional<WrapCopies> FindWrapCopies(int64_t left, int64_t right, int64_t viewLeft, int64_t viewRight,

@@ -102,6 +102,7 @@ bool ZELKMachine::Read(QuillarksArchive& archive) {
     if (storedState == RunState::Stopped || place < 0 || (isWaiting && !isCommandKnown)) return true;
     const StatementMap& statements = script->GetStatements();
     ip = statements.Contains(place) ? place : statements.FindNext(place);
+    if (!statements.Contains(instructionStart)) instructionStart = ip;
     if (isWaiting) runState = RunState::Blocking;
     return true;
 }

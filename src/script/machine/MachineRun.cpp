@@ -59,9 +59,9 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
     // Events can set one another off without end.
     if (platform::GetStackLeft() < EnoughStack) throw ZELKMachineRunError("Too many scripts run inside one another");
 
-    // A command that has failed may have left its operands half read.
+    // See LeaveFailedCommand.
     const StatementMap& statements = script->GetStatements();
-    if (!statements.Contains(ip)) ip = statements.FindNext(instructionStart);
+    if (!statements.Contains(ip)) ip = statements.FindNext(ip);
 
     const Update update(*this);
     quantaLeft = quanta;
@@ -70,10 +70,10 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
     } catch (const ScriptEnded&) {
         // That of the command; the machine may have another one.
     } catch (const ZELKMachineRunError&) {
-        Unblock();
+        LeaveFailedCommand();
         throw;
     } catch (const std::exception& error) {
-        Unblock();
+        LeaveFailedCommand();
         RethrowAsRunError(error);
     }
 }
@@ -116,6 +116,15 @@ void ZELKMachine::RunWaitingCommand() {
         throw;
     }
     goBack();
+}
+
+// Until the next update the script stands behind the word that has failed, for debuggers to see; then it goes on with
+// the next command.
+void ZELKMachine::LeaveFailedCommand() {
+    if (IsStopped() || HasScriptEnded()) return;
+    // One that has waited lies behind it already.
+    if (!IsBlocking()) ip = instructionStart + int32_t(sizeof currentOpcode);
+    runState = RunState::Running;
 }
 
 bool ZELKMachine::WaitForDebugger() {

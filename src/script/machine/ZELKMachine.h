@@ -323,6 +323,7 @@ class ZELKMachine : public PersistentObject {
     void SetOutput(std::ostream* stream, std::unique_ptr<std::ostream> owned);
     void RunSteps();
     void RunWaitingCommand();
+    void LeaveFailedCommand();
     // False when the script does not go on.
     bool WaitForDebugger();
 

@@ -1,9 +1,10 @@
 #include "sound/music/MusicManager.h"
 
-// Nobody makes a music manager: there are no tracks.
+// No music file has tracks yet: the program goes on without layered music.
 
 class MusicTrack {};
 
+MusicManager::MusicManager() = default;
 MusicManager::~MusicManager() = default;
 
 bool MusicManager::Write(QuillarksArchive&) const {
@@ -11,6 +12,10 @@ bool MusicManager::Write(QuillarksArchive&) const {
 }
 bool MusicManager::Read(QuillarksArchive&) {
     return true;
+}
+
+bool MusicManager::LoadScrambled() {
+    return false;
 }
 
 void MusicManager::Update() {}

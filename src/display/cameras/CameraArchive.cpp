@@ -1,0 +1,228 @@
+// The saved form of all cameras. What was added to it is written and read by the version of the archive.
+
+#include <cmath>
+
+#include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
+#include "app/App.h"
+#include "common/ErrorReport.h"
+#include "display/cameras/CameraSprite.h"
+#include "display/cameras/MainCamera.h"
+#include "display/cameras/RemoteCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "display/entity/EntityImage.h"
+#include "persistence/QuillarksArchive.h"
+
+namespace {
+
+constexpr int32_t OldestVersion = 3;
+constexpr int32_t FirstWithoutOldStart = 13;
+constexpr int32_t LastWithExtraNumber = 30;
+constexpr int32_t FirstFullInDialect2 = 42;
+constexpr int32_t FirstWithInputFlag = 44;
+constexpr int32_t FirstWithMaximumSize = 60;
+
+constexpr int32_t LongestSide = 16384;
+
+bool HasPlainBackground(const QuillarksArchive& archive) {
+    return GetApp().myDialect == 2 && archive.GetVersion() < FirstFullInDialect2;
+}
+
+// -1 stands for no size.
+Size ReadSize(QuillarksArchive& archive) {
+    const auto size = archive.Get<Size>();
+    if (size.width < -1 || size.height < -1 || size.width > LongestSide || size.height > LongestSide)
+        throw QuillarksArchive::Exception("KXA0020: camera of an impossible size");
+    return size;
+}
+
+const PersistentObject* GetPointerImage() {
+    const Agent* const pointer = GetAgentManager().GetPointer().Get();
+    return pointer ? pointer->GetEntityImage() : nullptr;
+}
+
+}  // namespace
+
+void Camera::WriteBackground(QuillarksArchive& archive, const BackgroundLayer& layer, const FilePath& file) {
+    archive.Write(layer.view);
+    archive.Write(layer.origin);
+    archive.Write(layer.tileCount);
+    archive.Write(layer.pixelSize);
+    archive.Write(file);
+}
+
+void Camera::ReadBackground(QuillarksArchive& archive, BackgroundLayer& layer, FilePath& file) {
+    archive.Read(layer.view);
+    archive.Read(layer.origin);
+    archive.Get<Size>();  // tiles
+    storedBackgroundSize = ReadSize(archive);
+    FilePath stored;
+    archive.Read(stored);
+    file = ResolveStoredBackground(stored);
+    sprite->SetBound({0, 0, storedBackgroundSize.width, storedBackgroundSize.height});
+    if (!layer.SetImage(file)) return;
+    layer.sizeFromImage = layer.clipToImage = false;
+    layer.area = storedBackgroundSize;
+    layer.UpdateSize();
+}
+
+void Camera::ReadPlainBackground(QuillarksArchive& archive) {
+    FilePath stored;
+    archive.Read(stored);
+    background = {};
+    const std::string& name = stored.GetName();
+    if (const size_t dot = name.rfind('.'); dot != std::string::npos)
+        if (const FilePath file = ResolveBackgroundFile(name.substr(0, dot)); file.Exists()) background = file;
+    const DisplayEngine& engine = GetDisplayEngine();
+    const Size size = {viewSize.width < 1 ? engine.GetSurfaceWidth() : viewSize.width,
+                       viewSize.height < 1 ? engine.GetSurfaceHeight() : viewSize.height};
+    sprite->SetBound({0, 0, size.width, size.height});
+    BackgroundLayer& layer = sprite->GetBackground();
+    layer.origin = {};
+    if (layer.SetImage(background)) {
+        layer.sizeFromImage = layer.clipToImage = false;
+        layer.area = size;
+        layer.UpdateSize();
+    }
+    UpdateViewRect();
+}
+
+bool Camera::Write(QuillarksArchive& archive) const {
+    archive.Write(hidesCameraShy);
+    archive.Write(panning.velocity);
+    archive.Write(panning.remaining);
+    archive.Write(panning.travelled);
+    archive.Write(panning.spare);
+    archive.Write(viewSize);
+    archive.Write(viewRect);
+    archive.Write(position);
+    archive.Write(trackedAgent);
+    archive.Write(tracking.percentages);
+    archive.Write(tracking.style);
+    archive.Write(tracking.targetInside);
+    archive.Write(tracking.lastPosition);
+    archive.Write(tracking.lastMetaRoomId);
+    archive.Write(tracking.transition);
+    archive.Write(dragging);
+    archive.Write(dragAnchor);
+    archive.WriteObject(GetPointerImage());
+    archive.Write(scrolling.speed);
+    archive.Write(scrolling.stepIndex);
+    archive.Write(scrolling.direction);
+    archive.Write(backgroundPending);
+    archive.Write(frozen);
+    if (HasPlainBackground(archive)) {
+        archive.Write(background);
+        return true;
+    }
+    WriteBackground(archive, sprite->GetBackground(), background);
+    WriteBackground(archive, sprite->GetHiddenBackground(), previousBackground);
+    const int32_t version = archive.GetVersion();
+    if (version >= FirstWithInputFlag) archive.Write(inputEnabled);
+    if (version >= FirstWithMaximumSize) archive.Write(maximumSize);
+    return true;
+}
+
+bool Camera::Read(QuillarksArchive& archive) {
+    const int32_t version = archive.GetVersion();
+    if (version < OldestVersion) return false;
+    const bool hasOldStart = version < FirstWithoutOldStart;
+    const bool isDialect1 = GetApp().myDialect == 1;
+    if (hasOldStart)
+        for (int i = 0; i < 12; ++i) archive.Get<int32_t>();
+    archive.Read(hidesCameraShy);
+    sprite->handler.hidesCameraShy = hidesCameraShy;
+    if (hasOldStart && isDialect1) archive.Get<int32_t>();
+    panning = {};
+    archive.Read(panning.velocity);
+    archive.Read(panning.remaining);
+    archive.Read(panning.travelled);
+    archive.Read(panning.spare);
+    viewSize = maximumSize = ReadSize(archive);
+    archive.Read(viewRect);
+    archive.Read(position);
+    archive.Read(trackedAgent);
+    archive.Read(tracking.percentages);
+    archive.Read(tracking.style);
+    archive.Read(tracking.targetInside);
+    archive.Read(tracking.lastPosition);
+    archive.Read(tracking.lastMetaRoomId);
+    archive.Read(tracking.transition);
+    archive.Read(dragging);
+    archive.Read(dragAnchor);
+    archive.ReadObject();  // the pointer's image, which the pointer has itself
+    scrolling = {};
+    archive.Read(scrolling.speed);
+    archive.Read(scrolling.stepIndex);
+    archive.Read(scrolling.direction);
+    archive.Read(backgroundPending);
+    archive.Read(frozen);
+
+    if (!hasOldStart && HasPlainBackground(archive)) {
+        ReadPlainBackground(archive);
+        return true;
+    }
+    ReadBackground(archive, sprite->GetBackground(), background);
+    ReadBackground(archive, sprite->GetHiddenBackground(), previousBackground);
+    if (hasOldStart) {
+        if (archive.Get<bool>()) {
+            sprite->SwapBackgrounds();
+            std::swap(background, previousBackground);
+        }
+        if (isDialect1) {
+            archive.Get<int32_t>();
+            archive.Read(inputEnabled);
+        }
+        needsRedraw = true;
+    } else if (version <= LastWithExtraNumber) {
+        archive.Get<int32_t>();
+    }
+    if (version >= FirstWithInputFlag) archive.Read(inputEnabled);
+    if (version >= FirstWithMaximumSize) maximumSize = ReadSize(archive);
+    return true;
+}
+
+bool MainCamera::Write(QuillarksArchive& archive) const {
+    Camera::Write(archive);
+    archive.Write(int32_t(remoteCameras.size()));
+    for (const RemoteCamera* const camera : remoteCameras) archive.WriteObject(camera);
+    return true;
+}
+
+bool MainCamera::Read(QuillarksArchive& archive) {
+    // How the program runs now, and not how it ran when the world was saved.
+    const bool isFrozen = frozen;
+    if (!Camera::Read(archive)) return false;
+    frozen = isFrozen;
+    dragging = false;
+    backgroundPending = false;
+    for (auto count = archive.Get<int32_t>(); count > 0; --count) {
+        RemoteCamera* camera = nullptr;
+        if (!archive.ReadObject(camera)) {
+            const std::unique_ptr<RemoteCamera> stray(camera);
+            throw QuillarksArchive::Exception("KXA0021: camera of nobody");
+        }
+        if (camera) camera->Register();
+    }
+    return true;
+}
+
+bool RemoteCamera::Write(QuillarksArchive& archive) const {
+    Camera::Write(archive);
+    archive.Write(pictureSize);
+    archive.Write(sprite->bound);
+    archive.Write(sprite->plane);
+    archive.Write(sprite->GetScale());
+    return true;
+}
+
+bool RemoteCamera::Read(QuillarksArchive& archive) {
+    if (!Camera::Read(archive)) return false;
+    pictureSize = ReadSize(archive);
+    sprite->SetBound(archive.Get<Rect>());
+    archive.Read(sprite->plane);
+    archive.Get<Vector2>();  // the scale, which follows from the sizes
+    MoveTo(position);
+    UpdateScale(244);
+    return true;
+}

@@ -1,0 +1,52 @@
+#include "display/cameras/MapImage.h"
+
+#include <utility>
+
+#include "app/App.h"
+#include "common/Numbers.h"
+#include "display/cameras/MainCamera.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+namespace {
+
+Point ToPoint(Vector2 place) {
+    return {RoundToInteger(place.x), RoundToInteger(place.y)};
+}
+
+}  // namespace
+
+void MapImage::ListDoors() {
+    current.clear();
+    if (!theWorld) return;
+    for (const auto& door : theWorld->GetMap().GetDoors()) {
+        DoorLine& line = current.emplace_back();
+        line.from = ToPoint(door->start);
+        line.to = ToPoint(door->end);
+        const bool isWall = door->kind == Door::Wall;
+        line.red = !isWall && door->permeability != 100 ? 255 : 0;
+        line.green = isWall || door->permeability != 0 ? 255 : 0;
+        line.blue = isWall ? 255 : 0;
+    }
+}
+
+bool MapImage::Update() {
+    if (!enabled) {
+        lines.clear();
+        shown.clear();
+        return false;
+    }
+    ListDoors();
+    MainCamera& camera = GetMainCamera();
+    const int32_t plane = GetApp().myPlaneForLines;
+    if (current == shown && camera.GetViewRect() == view && plane == linePlane) return true;
+    std::swap(shown, current);
+    view = camera.GetViewRect();
+    linePlane = plane;
+    lines.clear();
+    for (const DoorLine& door : shown) {
+        const LineStyle style = {.red = door.red, .green = door.green, .blue = door.blue};
+        if (auto line = camera.CreateLine(door.from, door.to, style, linePlane)) lines.push_back(std::move(line));
+    }
+    return true;
+}

@@ -1,0 +1,130 @@
+#include "sound/SoundChannel.h"
+
+#include <SDL3/SDL_audio.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "platform/Threads.h"
+#include "sound/SoundManager.h"
+
+namespace {
+
+// Of a volume in hundredths of a decibel.
+float GetGain(int32_t volume) {
+    if (volume <= SoundManager::Silence) return 0;
+    return volume >= 0 ? 1 : std::pow(10.0f, float(volume) / 2000);
+}
+
+// The master volume is a slider, not decibels: half way down is a quarter of the level.
+float GetMasterGain(int32_t volume) {
+    if (volume <= SoundManager::Silence) return 0;
+    if (volume >= 0) return 1;
+    const float level = float(volume - SoundManager::Silence) / float(-SoundManager::Silence);
+    return level * level;
+}
+
+}  // namespace
+
+void SoundChannel::Take(SoundSample& sound, int32_t newVolume, int32_t newPan, bool isLooping, bool isControlled,
+                        uint32_t firstFrame) {
+    sample = &sound;
+    ++sound.users;
+    sound.idleUpdates = 0;
+    volume = newVolume;
+    pan = newPan;
+    looping = isLooping;
+    controlled = isControlled;
+    startFrame = firstFrame;
+    fadeStep = 0;
+}
+
+void SoundChannel::Release() {
+    DestroyStream();
+    if (sample) --sample->users;
+    sample = nullptr;
+    controlled = false;
+    ++generation;
+}
+
+bool SoundChannel::CreateStream(int32_t masterVolume) {
+    const SDL_AudioSpec format = {SDL_AUDIO_F32, 2, sample->sampleRate};
+    stream = SDL_CreateAudioStream(&format, nullptr);
+    if (!stream) return false;
+    playFrame = startFrame;
+    finished = false;
+    ApplyVolume(masterVolume);
+    SDL_SetAudioStreamGetCallback(stream, Feed, this);
+    return true;
+}
+
+// The audio thread is done with the sound when this returns.
+void SoundChannel::DestroyStream() {
+    if (stream) SDL_DestroyAudioStream(stream);
+    stream = nullptr;
+    hasGain = false;
+}
+
+bool SoundChannel::HasEnded() const {
+    return !looping && finished && SDL_GetAudioStreamQueued(stream) <= 0 && SDL_GetAudioStreamAvailable(stream) <= 0;
+}
+
+void SoundChannel::SetVolumeAndPan(int32_t newVolume, int32_t newPan) {
+    volume = newVolume;
+    pan = newPan;
+}
+
+void SoundChannel::ApplyVolume(int32_t masterVolume) {
+    const int32_t heard = std::clamp(volume, SoundManager::Silence, 0);
+    if (!stream || (hasGain && heard == appliedVolume && masterVolume == appliedMaster)) return;
+    hasGain = SDL_SetAudioStreamGain(stream, GetGain(heard) * GetMasterGain(masterVolume));
+    appliedVolume = heard;
+    appliedMaster = masterVolume;
+}
+
+bool SoundChannel::BeginFade() {
+    fadeStep = int32_t((int64_t(SoundManager::Silence) - volume) / 15);
+    return fadeStep < 0;
+}
+
+bool SoundChannel::Fade() {
+    volume += fadeStep;
+    return volume > SoundManager::Silence;
+}
+
+// On SDL's thread: it must neither allocate nor wait.
+void SDLCALL SoundChannel::Feed(void* channel, SDL_AudioStream* stream, int wanted, int) {
+    platform::PrepareThreadForCrashReport();
+    if (wanted > 0) static_cast<SoundChannel*>(channel)->FeedFrames(stream, wanted);
+}
+
+void SoundChannel::FeedFrames(SDL_AudioStream* target, int64_t wantedBytes) {
+    if (finished) return;
+    constexpr uint32_t blockFrames = 1024;
+    constexpr int frameBytes = 2 * sizeof(float);
+    std::array<float, 2 * blockFrames> block;
+    const int32_t side = pan;
+    const float left = GetGain(-std::max(side, 0));
+    const float right = GetGain(std::min(side, 0));
+    while (true) {
+        const uint32_t frames = std::min(sample->frameCount - std::min(playFrame, sample->frameCount), blockFrames);
+        const float* const source = sample->data.get() + size_t(playFrame) * 2;
+        for (uint32_t i = 0; i < frames; ++i) {
+            block[2 * i] = source[2 * i] * left;
+            block[2 * i + 1] = source[2 * i + 1] * right;
+        }
+        if (frames > 0 && !SDL_PutAudioStreamData(target, block.data(), int(frames) * frameBytes)) return;
+        playFrame += frames;
+        wantedBytes -= int64_t(frames) * frameBytes;
+        if (playFrame >= sample->frameCount) {
+            if (!looping || sample->frameCount == 0) {
+                SDL_FlushAudioStream(target);  // what is left in it plays out
+                finished = true;
+                return;
+            }
+            playFrame = 0;
+        }
+        if (wantedBytes <= 0) return;
+    }
+}

@@ -1,0 +1,165 @@
+#include <gmock/gmock.h>
+
+#include "app/App.h"
+#include "app/input/InputQueue.h"
+#include "tests/display/CameraTest.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+using Cameras = CameraTest;
+
+// The x positions after each frame, until the pan is over.
+std::vector<int32_t> Pan(MainCamera& camera, int32_t distance, float frame) {
+    const int32_t start = camera.GetPosition().x;
+    camera.PanTo({start + distance, camera.GetPosition().y});
+    std::vector<int32_t> places;
+    for (int i = 0; i < 100; ++i) {
+        camera.Update(frame, true, false);
+        const int32_t place = camera.GetPosition().x - start;
+        if (!places.empty() && places.back() == place) break;
+        places.push_back(place);
+    }
+    return places;
+}
+
+TEST_F(Cameras, StayOnTheBackground) {
+    Show(plain, {100, 2100});
+    EXPECT_EQ(camera.GetViewRect(), (Rect{100, 2100, 500, 2400}));
+    // The last column and row of a metaroom are out of reach.
+    for (const auto& [wanted, taken] : std::initializer_list<std::pair<Point, Point>>{
+             {{-1, 1999}, {0, 2000}}, {{900, 2500}, {599, 2299}}, {{INT32_MAX, INT32_MIN}, {599, 2000}}}) {
+        camera.MoveTo(wanted);
+        EXPECT_EQ(camera.GetPosition(), taken);
+    }
+    // A view wider than the metaroom begins at its left edge.
+    GetDisplayEngine().SetZoom(0.25f);
+    camera.MoveTo({500, 2100});
+    EXPECT_EQ(camera.GetPosition(), (Point{0, 2000}));
+    EXPECT_EQ(camera.GetViewSize(), (Size{999, 599}));
+}
+
+TEST_F(Cameras, ChooseThePlaceInANewMetaRoom) {
+    Show(plain, {100, 2100});
+    const Rect area = {2000, 2000, 2999, 2599};
+    theWorld->GetMap().SetCurrentMetaRoomId(round);
+    camera.ChangeMetaRoom("Round", area, {}, 0, false);
+    EXPECT_EQ(camera.GetPosition(), (Point{2000, 2000}));
+    camera.ChangeMetaRoom("ROUND", area, {2500, 2300}, 0, true);
+    EXPECT_EQ(camera.GetPosition(), (Point{2300, 2150}));
+    EXPECT_EQ(camera.GetBackground().GetName(), "round.blk");
+    // What cannot be loaded changes nothing.
+    game.Write("Backgrounds/broken.blk", "no tiles");
+    for (const char* const name : {"missing", "broken", "../round", ""}) {
+        camera.ChangeMetaRoom(name, {0, 0, 99, 99}, {10, 10}, 0, false);
+        EXPECT_EQ(camera.GetPosition(), (Point{2300, 2150})) << name;
+        EXPECT_EQ(camera.GetBackground().GetName(), "round.blk") << name;
+    }
+    game.Write("Backgrounds/round.blk32", MakeBackground(8, std::vector<uint16_t>(8 * 5)));
+    EXPECT_EQ(Camera::ResolveBackgroundFile("Round").GetName(), "round.blk32");
+}
+
+TEST_F(Cameras, GoRoundAWrappingMetaRoom) {
+    Show(round, {2900, 2100});
+    EXPECT_EQ(camera.GetViewRect(), (Rect{2900, 2100, 3300, 2400}));
+    for (const auto& [wanted, taken] :
+         std::initializer_list<std::pair<int32_t, int32_t>>{{1999, 2999}, {3000, 2000}, {-50, 2950}}) {
+        camera.MoveTo({wanted, 2100});
+        EXPECT_EQ(camera.GetPosition().x, taken);
+    }
+
+    camera.MoveTo({2900, 2100});
+    EXPECT_EQ(camera.ScreenToWorld({105, 0}), (Point{2005, 2100}));
+    EXPECT_EQ(camera.ScreenToWorldF({105.5f, 1}), (Vector2{2005.5f, 2101}));
+    EXPECT_EQ(camera.WorldToScreen({2005, 2110}), (Point{105, 10}));
+    // The middle of the view is at 3100.
+    for (const auto& [x, nearest] : std::initializer_list<std::pair<float, float>>{
+             {2100, 3100}, {2599, 3599}, {2600, 2600}, {2601, 2601}, {2950, 2950}}) {
+        EXPECT_EQ(camera.WrapX({x, 2300}), nearest);
+    }
+    EXPECT_EQ(camera.WrapX({100, 2300}), 100) << "in another metaroom";
+
+    EXPECT_TRUE(camera.IsOnScreen({2050, 2200, 2060, 2210}));
+    EXPECT_TRUE(camera.IsOnScreen({2950, 2200, 2960, 2210}));
+    EXPECT_FALSE(camera.IsOnScreen({2400, 2200, 2410, 2210}));
+    EXPECT_FALSE(camera.IsOnScreen({2050, 2500, 2060, 2510}));
+    EXPECT_FALSE(camera.IsOnScreen({100, 2200, 110, 2210}));
+
+    EXPECT_EQ(Pan(camera, -900, 50).back(), -900) << "from 2900 to 2000";
+    const auto line = camera.CreateLine({2990, 2200}, {2010, 2200}, {}, 0);
+    ASSERT_TRUE(line);
+    EXPECT_EQ(line->bound, (Rect{2990, 2200, 3011, 2201}));
+}
+
+TEST_F(Cameras, PanFasterAndSlower) {
+    Show(plain, {0, 2000});
+    EXPECT_THAT(Pan(camera, 100, 50), ElementsAre(8, 24, 48, 80, 100));
+    EXPECT_THAT(Pan(camera, 200, 50), ElementsAre(8, 24, 48, 80, 120, 152, 176, 200));
+    EXPECT_THAT(Pan(camera, -200, 50), ElementsAre(-8, -24, -48, -80, -120, -152, -176, -200));
+    EXPECT_THAT(Pan(camera, 15, 50), ElementsAre(8, 12));
+    EXPECT_THAT(Pan(camera, 3, 50), ElementsAre(0));
+    // Several frames a tick, and several ticks a frame.
+    for (const float frame : {0.7f, 50 / 3.0f, 16.67f, 100.0f}) {
+        camera.MoveTo({0, 2000});
+        camera.PanTo({200, 2000});
+        for (int i = 0; i < 800; ++i) camera.Update(frame, true, false);
+        EXPECT_EQ(camera.GetPosition().x, 200) << frame;
+    }
+    camera.MoveTo({0, 2000});
+    EXPECT_THAT(Pan(camera, 100, 150), ElementsAre(48, 100));
+}
+
+TEST_F(Cameras, FollowAnAgentInTheirStyles) {
+    Show(plain, {0, 2000});
+    Agent& agent = AddAgent({2, 1, 1}, {200, 2150});
+    const AgentHandle handle = agent.GetSelfHandle();
+    const auto step = [&](float x) {
+        agent.position.x = x;
+        camera.FollowTrackedAgent();
+        camera.CheckTracking();
+        return camera.GetPosition().x;
+    };
+    // The rectangle leaves a margin of 50 pixels, but at the edge of the metaroom.
+    camera.StartTracking(handle, {75, 75}, Camera::Brittle, 0);
+    EXPECT_EQ(step(0), 0);
+    EXPECT_EQ(step(400), 50);
+    EXPECT_EQ(step(60), 10);
+    camera.MoveTo({300, 2000});
+    camera.CheckTracking();
+    EXPECT_FALSE(camera.GetTrackedAgent().IsValid());
+
+    camera.StartTracking(handle, {75, 75}, Camera::Flexible, 0);
+    EXPECT_EQ(step(400), 300);
+    EXPECT_EQ(step(700), 350);
+    camera.MoveTo({0, 2000});
+    EXPECT_EQ(step(700), 0) << "the user looks elsewhere";
+    EXPECT_EQ(step(100), 0);
+    EXPECT_EQ(step(400), 50) << "and is back";
+
+    camera.StartTracking(handle, {75, 75}, Camera::Hard, 0);
+    camera.MoveTo({500, 2000});
+    camera.CheckTracking();
+    EXPECT_EQ(camera.GetPosition().x, 350);
+    agent.position = {2500, 2300};
+    EXPECT_TRUE(camera.FollowTrackedAgent());
+    EXPECT_EQ(theWorld->GetMap().GetCurrentMetaRoomId(), round);
+    EXPECT_EQ(camera.GetPosition(), (Point{2300, 2150}));
+    GetAgentManager().KillAgent(handle);
+    EXPECT_FALSE(camera.FollowTrackedAgent());
+}
+
+TEST_F(Cameras, ZoomAroundAPoint) {
+    Show(plain, {200, 2100});
+    theInputQueue.PostMouseMove({100, 60});
+    camera.SetWorldZoom(2);
+    EXPECT_EQ(camera.GetViewRect(), (Rect{300, 2175, 500, 2325}));
+    EXPECT_EQ(theInputQueue.GetMousePosition(), (Point{50, 30}));
+    camera.ZoomBy(0.5f, {0, 0});
+    EXPECT_EQ(camera.GetViewRect(), (Rect{300, 2175, 700, 2475}));
+    camera.ZoomBy(1);
+    EXPECT_EQ(camera.GetPosition(), (Point{300, 2175}));
+    theInputQueue.Clear();
+}
+
+}  // namespace

@@ -1,0 +1,65 @@
+#include "sound/MidiPlayer.h"
+
+#include <chrono>
+#include <thread>
+
+#include "tests/sound/SoundTest.h"
+
+namespace {
+
+class MidiPlayerTest : public SoundTest {
+  protected:
+    // One long note: 9600 ticks at 96 ticks to the half second.
+    static std::string MakeSong() {
+        const std::string track(
+            "\x00\xC0\x00"
+            "\x00\x90\x3C\x01"
+            "\xCB\x00\x80\x3C\x00"
+            "\x00\xFF\x2F\x00",
+            16);
+        return std::string("MThd\0\0\0\6\0\0\0\1\0\x60MTrk\0\0\0", 21) + char(track.size()) + track;
+    }
+    ~MidiPlayerTest() override { player.StopMidi(); }
+
+    bool PassesOver(double milliseconds) {
+        for (int i = 0; i < 1000 && player.GetPosition() <= milliseconds; ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        return player.GetPosition() > milliseconds;
+    }
+
+    MidiPlayer player;
+};
+
+TEST_F(MidiPlayerTest, GoesOnWhereItWasLeft) {
+    game.Write("Sounds/first.mid", MakeSong());
+    game.Write("Sounds/second.mid", MakeSong());
+    player.SetVolume(0);
+    player.PlayMidiFile("First", false);
+    ASSERT_TRUE(PassesOver(300));
+    player.PlayMidiFile("missing", false);
+    player.PlayMidiFile("First", false);
+    EXPECT_GT(player.GetPosition(), 300) << "the same track plays on";
+
+    player.SetMidiMuted(true);
+    EXPECT_EQ(player.GetPosition(), 0);
+    player.PlayMidiFile("second", false);
+    player.SetMidiMuted(false);
+    ASSERT_TRUE(PassesOver(300)) << "the first track, not the second";
+
+    player.PlayMidiFile("second", true);
+    EXPECT_LT(player.GetPosition(), 300);
+    player.PlayMidiFile("First", true);
+    EXPECT_GE(player.GetPosition(), 300);
+}
+
+TEST_F(MidiPlayerTest, ReportsADamagedFileOnce) {
+    game.Write("Sounds/broken.mid", "no music");
+    testing::internal::CaptureStderr();
+    player.PlayMidiFile("broken", false);
+    player.PlayMidiFile("broken", false);
+    const std::string report = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(report.find("MCI \"open "), 0u) << report;
+    EXPECT_EQ(report.find("MCI", 1), std::string::npos) << report;
+}
+
+}  // namespace

@@ -1,0 +1,100 @@
+#include "sound/SoundChannel.h"
+
+#include <gmock/gmock.h>
+#include <SDL3/SDL_audio.h>
+
+#include <cmath>
+#include <limits>
+
+#include "sound/SoundDevice.h"
+#include "sound/SoundManager.h"
+
+using testing::ElementsAre;
+using testing::FloatNear;
+using testing::Pointwise;
+
+namespace {
+
+// Of frames that count 1, 2, 3 on the left and -1, -2, -3 on the right.
+SoundSample MakeSample(uint32_t frameCount) {
+    SoundSample sample;
+    sample.data = std::make_unique<float[]>(frameCount * 2);
+    for (uint32_t i = 0; i < frameCount; ++i) {
+        sample.data[2 * i] = float(i + 1);
+        sample.data[2 * i + 1] = -float(i + 1);
+    }
+    sample.frameCount = frameCount;
+    sample.sampleRate = 8000;
+    return sample;
+}
+
+// What a device of the same rate would be given.
+std::vector<float> Hear(SoundChannel& channel, size_t frames) {
+    const SDL_AudioSpec format = {SDL_AUDIO_F32, 2, 8000};
+    SDL_SetAudioStreamFormat(channel.GetStream(), nullptr, &format);
+    std::vector<float> heard(frames * 2);
+    const int bytes = SDL_GetAudioStreamData(channel.GetStream(), heard.data(), int(heard.size() * sizeof(float)));
+    heard.resize(size_t(std::max(bytes, 0)) / sizeof(float));
+    return heard;
+}
+
+}  // namespace
+
+TEST(SoundChannel, VolumePanAndMasterVolumeFollowTheirOwnCurves) {
+    const struct {
+        int32_t volume, pan, master;
+        float left, right;
+    } cases[] = {
+        {0, 0, 0, 1, 1},      {500, 0, 300, 1, 1},         {-2000, 0, 0, 0.1f, 0.1f}, {-12000, 0, 0, 0, 0},
+        {-10000, 0, 0, 0, 0}, {0, -2000, 0, 1, 0.1f},      {0, 2000, 0, 0.1f, 1},     {0, 15000, 0, 0, 1},
+        {0, -10000, 0, 1, 0}, {0, 0, -5000, 0.25f, 0.25f}, {0, 0, -10000, 0, 0},      {-2000, 0, -5000, 0.025f, 0.025f},
+    };
+    for (const auto& [volume, pan, master, left, right] : cases) {
+        SoundSample sample = MakeSample(1);
+        SoundChannel channel;
+        channel.Take(sample, volume, pan, false, false, 0);
+        ASSERT_TRUE(channel.CreateStream(master));
+        EXPECT_THAT(Hear(channel, 1), Pointwise(FloatNear(1e-5f), {left, -right}))
+            << volume << " " << pan << " " << master;
+    }
+}
+
+TEST(SoundChannel, PlaysToTheEndOrOverAndOver) {
+    SoundSample sample = MakeSample(3);
+    SoundChannel channel;
+    channel.Take(sample, 0, 0, false, false, 1);
+    ASSERT_TRUE(channel.CreateStream(0));
+    EXPECT_THAT(Hear(channel, 1), ElementsAre(2, -2));
+    EXPECT_FALSE(channel.HasEnded()) << "the last frame is still to be heard";
+    EXPECT_THAT(Hear(channel, 5), ElementsAre(3, -3));
+    EXPECT_TRUE(channel.HasEnded());
+    channel.Release();
+    EXPECT_EQ(sample.users, 0);
+
+    channel.Take(sample, 0, 0, true, false, 2);
+    ASSERT_TRUE(channel.CreateStream(0));
+    EXPECT_THAT(Hear(channel, 5), ElementsAre(3, -3, 1, -1, 2, -2, 3, -3, 1, -1));
+    EXPECT_FALSE(channel.HasEnded());
+    channel.Release();
+
+    // Longer than what is fed at a time.
+    SoundSample longSample = MakeSample(5000);
+    channel.Take(longSample, 0, 0, false, false, 0);
+    ASSERT_TRUE(channel.CreateStream(0));
+    const std::vector<float> heard = Hear(channel, 6000);
+    EXPECT_EQ(heard, std::vector<float>(longSample.data.get(), longSample.data.get() + 10'000));
+    channel.Release();
+
+    SoundSample nothing = MakeSample(0);
+    channel.Take(nothing, 0, 0, true, false, 0);
+    ASSERT_TRUE(channel.CreateStream(0));
+    EXPECT_THAT(Hear(channel, 1), ElementsAre());
+}
+
+TEST(SoundDevice, BendsWhatIsTooLoud) {
+    constexpr float infinity = std::numeric_limits<float>::infinity();
+    std::vector<float> samples = {0.5f, -0.98f, 1, -1, 2, 3e38f, infinity, -infinity, std::nanf("")};
+    LimitSamples(samples);
+    EXPECT_THAT(samples,
+                Pointwise(FloatNear(1e-4f), {0.5f, -0.98f, 0.9886f, -0.9886f, 0.9948f, 0.995f, 0.f, 0.f, 0.f}));
+}

@@ -1,0 +1,172 @@
+#include "sound/SoundManager.h"
+
+#include "app/App.h"
+#include "tests/sound/SoundTest.h"
+
+namespace {
+
+class SoundManagerTest : public SoundTest {
+  protected:
+    SoundManagerTest() {
+        // Five seconds: longer than any test.
+        game.Write("Sounds/bell.wav", MakeWave(std::vector<int16_t>(40'000, 100)));
+        manager = std::make_unique<SoundManager>();
+        bell = manager->FindOrLoadSample("bell");
+    }
+    ~SoundManagerTest() override { GetApp().myFastestTicks = false; }
+
+    SoundHandle Start(int32_t volume, bool isControlled) {
+        return manager->StartChannel(*bell, volume, 0, true, isControlled);
+    }
+    void Update(int times) {
+        for (int i = 0; i < times; ++i) manager->Update();
+    }
+
+    std::unique_ptr<SoundManager> manager;
+    SoundSample* bell = nullptr;
+};
+
+TEST_F(SoundManagerTest, ControlledSoundsTakeTheChannelOfTheQuietestOther) {
+    ASSERT_TRUE(bell);
+    const SoundHandle controlled = Start(-9000, true);
+    const SoundHandle quiet = Start(-4000, false);
+    const SoundHandle alsoQuiet = Start(-4000, false);
+    while (bell->users < SoundManager::ChannelCount) ASSERT_NE(Start(-1000, false), NoSound);
+    EXPECT_EQ(Start(0, false), NoSound);
+    EXPECT_EQ(Start(-5000, true), NoSound) << "all others are louder";
+    const SoundHandle thief = Start(-3000, true);
+    EXPECT_TRUE(manager->IsChannelPlaying(thief));
+    EXPECT_FALSE(manager->IsChannelPlaying(quiet));
+    EXPECT_TRUE(manager->IsChannelPlaying(alsoQuiet));
+
+    // What is done with the old handle must not touch the new sound.
+    manager->StopChannel(quiet);
+    manager->FadeOut(quiet);
+    EXPECT_TRUE(manager->IsChannelPlaying(thief));
+
+    manager->FadeOut(controlled);
+    EXPECT_NE(Start(-9000, true), NoSound);
+    EXPECT_FALSE(manager->IsChannelPlaying(controlled)) << "one that fades is not missed";
+    manager->StopAll();
+    EXPECT_EQ(bell->users, 0);
+}
+
+TEST_F(SoundManagerTest, FadesWithinAMomentOfUpdates) {
+    const struct {
+        int32_t volume;
+        int updates;
+    } cases[] = {{-2000, 16}, {-9985, 15}, {-9990, 0}, {0, 16}, {-20000, 0}};
+    for (const auto& [volume, updates] : cases) {
+        const SoundHandle sound = Start(volume, true);
+        manager->FadeOut(sound);
+        if (updates > 0) {
+            Update(updates - 1);
+            EXPECT_TRUE(manager->IsChannelPlaying(sound)) << volume;
+            Update(1);
+        }
+        EXPECT_FALSE(manager->IsChannelPlaying(sound)) << volume;
+    }
+}
+
+TEST_F(SoundManagerTest, DelaysCountUpdates) {
+    manager->PlaySound("bell", 3, 0, 0);
+    manager->PlaySound("bell", 1, 0, 0);
+    manager->PlaySound("missing", 1, 0, 0);
+    const int users[] = {0, 1, 1, 2};
+    for (const int expected : users) {
+        Update(1);
+        EXPECT_EQ(bell->users, expected);
+    }
+    manager->PlaySound("bell", -5, 0, 0);
+    EXPECT_EQ(bell->users, 3);
+}
+
+// The effects of a world that runs as fast as it can would be a din.
+TEST_F(SoundManagerTest, FastestTicksAreSilent) {
+    GetApp().myFastestTicks = true;
+    const SoundHandle kept = Start(0, true);
+    const SoundHandle dropped = Start(0, false);
+    EXPECT_NE(dropped, NoSound);
+    Update(1);
+    EXPECT_EQ(bell->users, 1);
+    EXPECT_FALSE(manager->IsChannelPlaying(kept));
+    GetApp().myFastestTicks = false;
+    Update(1);
+    EXPECT_TRUE(manager->IsChannelPlaying(kept));
+}
+
+TEST_F(SoundManagerTest, ForgetsSoundsThatNobodyPlays) {
+    std::filesystem::remove("Sounds/bell.wav");
+    const SoundHandle sound = Start(0, true);
+    Update(200);
+    EXPECT_EQ(manager->FindOrLoadSample("bell"), bell);
+    manager->StopChannel(sound);
+    Update(101);
+    EXPECT_EQ(manager->FindOrLoadSample("bell"), bell);
+    Update(1);
+    EXPECT_EQ(manager->FindOrLoadSample("bell"), nullptr);
+}
+
+TEST_F(SoundManagerTest, DamagedSoundsAreReportedOnce) {
+    game.Write("Sounds/broken.wav", "RIFF");
+    testing::internal::CaptureStderr();
+    for (const char* name : {"broken", "Broken", "missing", "", "../Sounds/bell"})
+        EXPECT_FALSE(manager->FindOrLoadSample(name)) << name;
+    const std::string report = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(report.find("SDL_LoadWAV failed for "), 0u);
+    EXPECT_EQ(std::count(report.begin(), report.end(), '\n'), 1) << report;
+    EXPECT_TRUE(manager->FindOrLoadSample("BELL"));
+}
+
+TEST_F(SoundManagerTest, ReadsWavesOfTheMusicFile) {
+    const std::string wave = MakeWaveBody({1, 2, 3});
+    const uint32_t place = 12 + 5 * 8;
+    const auto length = uint32_t(wave.size());
+    std::string file(12, 'x');
+    for (const auto& [offset, size] :
+         {std::pair(place, length), {place, length + 1}, {place, 0u}, {~0u, length}, {0u, 20u}})
+        file += Number(offset) + Number(size);
+    game.Write("Sounds/tune.mng", file + wave);
+    game.Write("Sounds/other.mng", "short");
+
+    SoundHandle sound = NoSound;
+    const auto play = [&](uint32_t number) {
+        testing::internal::CaptureStderr();
+        const bool plays = manager->PlayMungedWave(number, sound, 0, 0, true);
+        const std::string report = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(plays, report.empty());
+        return report.substr(0, report.find_first_of(":\n"));
+    };
+    EXPECT_EQ(play(0), "Munged file pointer is NULL");
+    manager->SetMNGFile("tune.mng");
+    EXPECT_EQ(play(1), "Munge index out of range");
+    EXPECT_EQ(play(2), "Munge index out of range");
+    EXPECT_EQ(play(3), "Munge index out of range");
+    EXPECT_EQ(play(4), "SDL_LoadWAV_IO in munge wav load failed");
+    EXPECT_EQ(play(0x7FFF'FFFF), "Error reading munge index");
+    EXPECT_EQ(sound, NoSound);
+    EXPECT_EQ(play(0), "");
+    EXPECT_TRUE(manager->IsChannelPlaying(sound));
+
+    // The file that is open already stays so, even when it is gone.
+    std::filesystem::remove("Sounds/tune.mng");
+    manager->SetMNGFile("tune.mng");
+    EXPECT_TRUE(manager->IsChannelPlaying(sound));
+    manager->SetMNGFile("other.mng");
+    EXPECT_FALSE(manager->IsChannelPlaying(sound));
+    EXPECT_EQ(play(0), "Error reading munge index");
+    EXPECT_THROW(manager->SetMNGFile("tune.mng"), SoundManager::SoundException);
+    EXPECT_EQ(play(0), "Munged file pointer is NULL");
+}
+
+TEST_F(SoundManagerTest, NeedsADevice) {
+    manager.reset();
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    testing::internal::CaptureStderr();
+    EXPECT_THROW(SoundManager(), SoundManager::SoundException);
+    EXPECT_NE(testing::internal::GetCapturedStderr(), "");
+    SDL_InitSubSystem(SDL_INIT_AUDIO);
+    EXPECT_NO_THROW(SoundManager());
+}
+
+}  // namespace

@@ -1,0 +1,58 @@
+#include <SDL3/SDL_init.h>
+
+#include "sound/SoundManager.h"
+#include "tests/world/WorldTest.h"
+
+namespace {
+
+enum State : int32_t { Nothing = 0, Effects = 1, Music = 2, Everything = 3 };
+
+class MutedSound : public WorldTest {
+  protected:
+    MutedSound() {
+        SDL_InitSubSystem(SDL_INIT_AUDIO);
+        theSoundManager = std::make_unique<SoundManager>();
+        theMusicSoundManager = std::make_unique<SoundManager>();
+    }
+    ~MutedSound() override {
+        theMusicSoundManager.reset();
+        theSoundManager.reset();
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    }
+    static int32_t GetState() {
+        return (theSoundManager->IsMuted() ? Effects : Nothing) | (theMusicSoundManager->IsMuted() ? Music : Nothing);
+    }
+};
+
+}  // namespace
+
+TEST_F(MutedSound, IsChangedByTwoMasks) {
+    const struct {
+        int32_t andMask;
+        int32_t eorMask;
+        int32_t state;
+    } steps[] = {{3, 0, Nothing}, {0, 3, Everything}, {3, 0, Everything}, {2, 0, Music},
+                 {1, 2, Music},   {3, 3, Effects},    {1, 2, Everything}, {0, 0, Nothing}};
+    for (const auto& [andMask, eorMask, state] : steps) {
+        EXPECT_EQ(theWorld->Mute(andMask, eorMask), state);
+        EXPECT_EQ(GetState(), state);
+    }
+    // What is not there makes no sound.
+    theMusicSoundManager.reset();
+    EXPECT_EQ(theWorld->Mute(3, 0), Music);
+}
+
+TEST_F(MutedSound, ComesBackWithTheWorld) {
+    const struct {
+        int32_t before;
+        int32_t option;
+        int32_t after;
+    } cases[] = {{Nothing, 1, Effects},  {Nothing, 2, Music},      {Nothing, 3, Everything}, {Music, 2, Music},
+                 {Everything, 1, Music}, {Everything, 0, Nothing}, {Music, 5, Nothing}};
+    for (const auto& [before, option, after] : cases) {
+        theWorld->Mute(0, before);
+        theWorld->gameVariables.Get("engine_mute_options").SetInteger(option);
+        theWorld->ApplySoundSettings();
+        EXPECT_EQ(GetState(), after) << "option " << option << " after state " << before;
+    }
+}
