@@ -220,6 +220,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual int32_t GetCabinRoom() const { return -1; }
     // Creatures keep their pose while they are in a restricted cabin.
     virtual void HoldPose(bool /*isHeld*/) {}
+    // Where a creature has the hand that it gives to the pointer.
+    virtual Vector2 GetHandPoint() const { return GetCentre(); }
     // One unset point of each sort for every image of the agent.
     void AddDefaultHandlePoints();
 
