@@ -2,6 +2,8 @@
 #include <functional>
 #include <sstream>
 
+#include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
 #include "common/Catalogue.h"
 #include "common/ConfigFile.h"
 #include "fuzz/Fuzzer.h"
@@ -105,12 +107,19 @@ std::vector<std::string> MakeScripts() {
     return scripts;
 }
 
+// Of an agent, which the script may end.
 void RunSource(const std::string& source) {
     const auto script = ZELKCompiler().Compile(source);
     if (!script) return;
+    AgentManager& agents = GetAgentManager();
+    const AgentHandle owner = (new Agent)->GetSelfHandle();
+    agents.RegisterAgent(owner);
     ZELKMachine machine;
-    machine.StartScript(*script, AgentHandle(), ZELKVar(AgentHandle()), ZELKVar(3), ZELKVar("p2"));
+    machine.StartScript(*script, owner, ZELKVar(owner), ZELKVar(3), ZELKVar("p2"));
     RunOn(machine);
+    machine.StopScript();
+    agents.KillAllAgents();
+    agents.FlushRemovals();
 }
 
 void RunScript(const std::string& input) {

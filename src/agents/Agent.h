@@ -258,6 +258,13 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // Of a creature that counts for the music; nothing for other agents.
     virtual std::optional<MusicInfluence> GetMusicInfluence() const { return {}; }
     float GetEmissionAmount() const final { return requestedEmission.amount; }
+    int32_t GetEmittedProperty() const { return requestedEmission.property; }
+    // From the next tick on; property -1 for none.
+    void RequestEmission(int32_t property, float amount);
+    // After all navigable properties were cleared: registers the agent's own with its room again.
+    void RenewEmission();
+    // Adds what the agent gives to its room, if that is an ordinary property.
+    void EmitOnce() const;
     Voice& GetVoice() final;
     virtual void Speak(const std::string& text);
     void PlaySoundToken(uint32_t token, int32_t delay) final;
