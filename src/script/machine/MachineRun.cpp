@@ -59,9 +59,9 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
     // Events can set one another off without end.
     if (platform::GetStackLeft() < EnoughStack) throw ZELKMachineRunError("Too many scripts run inside one another");
 
-    // See LeaveFailedCommand.
+    // A command that has failed may have left its operands half read.
     const StatementMap& statements = script->GetStatements();
-    if (!statements.Contains(ip)) ip = statements.FindNext(ip);
+    if (!statements.Contains(ip)) ip = statements.FindNext(instructionStart);
 
     const Update update(*this);
     quantaLeft = quanta;
@@ -70,10 +70,10 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
     } catch (const ScriptEnded&) {
         // That of the command; the machine may have another one.
     } catch (const ZELKMachineRunError&) {
-        LeaveFailedCommand();
+        Unblock();
         throw;
     } catch (const std::exception& error) {
-        LeaveFailedCommand();
+        Unblock();
         RethrowAsRunError(error);
     }
 }
@@ -116,15 +116,6 @@ void ZELKMachine::RunWaitingCommand() {
         throw;
     }
     goBack();
-}
-
-// Until the next update the script stands behind the word that has failed, for debuggers to see; then it goes on with
-// the next command.
-void ZELKMachine::LeaveFailedCommand() {
-    if (IsStopped() || HasScriptEnded()) return;
-    // One that has waited lies behind it already.
-    if (!IsBlocking()) ip = instructionStart + int32_t(sizeof currentOpcode);
-    runState = RunState::Running;
 }
 
 bool ZELKMachine::WaitForDebugger() {

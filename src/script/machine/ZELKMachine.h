@@ -74,7 +74,7 @@ class ZELKMachine : public PersistentObject {
     // Leaves the machine ready for the next script.
     void StopScript();
     // Runs a number of steps, or to the end of the script. Throws what a step throws, as a run error. The script is not
-    // stopped by that: the next update goes on behind the command that has failed.
+    // stopped by that: the next update goes on behind the command that has failed, or where that has jumped to.
     void UpdateVM(int32_t quanta);
     // For an owner that lets go of its machines while one of them may be running: that one goes when its command
     // returns.
@@ -323,7 +323,6 @@ class ZELKMachine : public PersistentObject {
     void SetOutput(std::ostream* stream, std::unique_ptr<std::ostream> owned);
     void RunSteps();
     void RunWaitingCommand();
-    void LeaveFailedCommand();
     // False when the script does not go on.
     bool WaitForDebugger();
 
