@@ -208,7 +208,7 @@ bool PointerAgent::ActivateAtHotspot() {
     AgentHandle clicked = carried;
     if (!clicked.IsValid()) {
         // In dialect 0, one that cannot be activated hides those behind it.
-        const uint32_t mask = GetApp().myDialect == 0 ? 0 : Activateable;
+        const uint32_t mask = GetApp().myDialect == 0 ? 0u : uint32_t(Activateable);
         clicked = GetAgentManager().FindUnderPoint(GetHotspot(), selfHandle, mask, mask, false);
         if (clicked.IsValid() && !clicked.Get()->TestAttributes(Activateable)) clicked.Clear();
     }
