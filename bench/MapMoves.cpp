@@ -57,10 +57,10 @@ static void LookAlongALine(benchmark::State& state) {
 }
 BENCHMARK(LookAlongALine);
 
-// Nothing but rock around: all 40,200 places are tried.
+// Too high for any room: all 40,200 places are tried.
 static void SearchInVain(benchmark::State& state) {
     Map& map = GetHills();
     Vector2 place;
-    for (auto _ : state) benchmark::DoNotOptimize(map.FindClearPlaceForBox({2000, 600}, 5000, 20, 50, 0, place));
+    for (auto _ : state) benchmark::DoNotOptimize(map.FindClearPlaceForBox({2000, 600}, 20, 500, 50, 0, place));
 }
 BENCHMARK(SearchInVain)->Unit(benchmark::kMillisecond);

@@ -218,6 +218,10 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // The cabin of a vehicle, in the world, and the room that its passengers are in: -1 for the one around them.
     virtual FloatRect GetCabin() const { return {}; }
     virtual int32_t GetCabinRoom() const { return -1; }
+    // Creatures keep their pose while they are in a restricted cabin.
+    virtual void HoldPose(bool /*isHeld*/) {}
+    // Where a creature has the hand that it gives to the pointer.
+    virtual Vector2 GetHandPoint() const { return GetCentre(); }
     // One unset point of each sort for every image of the agent.
     void AddDefaultHandlePoints();
 
@@ -254,6 +258,13 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // Of a creature that counts for the music; nothing for other agents.
     virtual std::optional<MusicInfluence> GetMusicInfluence() const { return {}; }
     float GetEmissionAmount() const final { return requestedEmission.amount; }
+    int32_t GetEmittedProperty() const { return requestedEmission.property; }
+    // From the next tick on; property -1 for none.
+    void RequestEmission(int32_t property, float amount);
+    // After all navigable properties were cleared: registers the agent's own with its room again.
+    void RenewEmission();
+    // Adds what the agent gives to its room, if that is an ordinary property.
+    void EmitOnce() const;
     Voice& GetVoice() final;
     virtual void Speak(const std::string& text);
     void PlaySoundToken(uint32_t token, int32_t delay) final;
@@ -490,6 +501,14 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void DrawDebugMarks();
     void RunScripts();
 
+    // For the kinds of agents.
+    // The size of the main image, as it is now.
+    void TakeImageSize();
+    // The message of a click, and on to the next one of the cycle.
+    int32_t StepClickCycle();
+    // For what the agent carries. The plane -1 leaves it where it is.
+    static void ApplyPlaneTo(const AgentHandle& passenger, int32_t plane);
+
   private:
     friend AgentSpatialIndex;
 
@@ -512,7 +531,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void LayDown(Agent& passenger) const;
     // Those that it carries or that float with it go where they belong, and theirs after them.
     void PlaceDependents(uint32_t pass);
-    void TakeImageSize();
     const DrawOptions* GetDrawOptions() const;
     void ResumeControlledSound(int32_t volume, int32_t pan);
     // The pointer has scripts for each kind of agent.

@@ -145,7 +145,7 @@ Vector2 Agent::GetPickUpPoint(int32_t pose) const {
 }
 
 const Vector2* Agent::FindHandlePoint(const std::vector<Vector2>& points, int32_t pose) const {
-    if (!image) return nullptr;
+    if (!GetMainImage()) return nullptr;
     const auto place = size_t(uint32_t(pose == -1 ? GetPose(0) : pose));
     return place < points.size() && points[place] != Vector2{-1, -1} ? &points[place] : nullptr;
 }

@@ -24,8 +24,27 @@ void Agent::EmitProperty() {
         constexpr int32_t lastTicks = 12;
         const int32_t ticksLeft =
             (appliedEmission.property + Room::PropertyCount - map.GetNextPropertyIndex()) % Room::PropertyCount;
-        if (ticksLeft <= lastTicks) map.AddPendingEmission(GetRoom(), appliedEmission.property, appliedEmission.amount);
+        if (ticksLeft <= lastTicks) EmitOnce();
     }
+}
+
+void Agent::EmitOnce() const {
+    if (emissionState == EmissionState::Emitting && !appliedEmission.isRegistered)
+        theWorld->GetMap().AddPendingEmission(GetRoom(), appliedEmission.property, appliedEmission.amount);
+}
+
+void Agent::RequestEmission(int32_t property, float amount) {
+    if (requestedEmission.property == property && requestedEmission.amount == amount) return;
+    requestedEmission = {property, amount, Map::IsNavigableProperty(property)};
+    emissionState = EmissionState::ChangeRequested;
+}
+
+void Agent::RenewEmission() {
+    if (!requestedEmission.isRegistered) return;
+    appliedEmission = {};
+    appliedEmissionRoom = -1;
+    emissionState = EmissionState::ChangeRequested;
+    EmitProperty();
 }
 
 void Agent::RevokeEmission() {

@@ -53,6 +53,16 @@ void Agent::ApplyPlane(int32_t) {}
 int32_t Agent::GetClickMessage(Point) {
     return -1;
 }
+int32_t Agent::StepClickCycle() {
+    if (clickIndex < 0) return clickAction;
+    clickAction = -1;
+    // Some may be left out, or all.
+    for (size_t tries = 0; clickAction == -1 && tries < clickMessages.size(); ++tries) {
+        clickAction = clickMessages[size_t(clickIndex)];
+        clickIndex = (clickIndex + 1) % int32_t(clickMessages.size());
+    }
+    return clickAction;
+}
 void Agent::DrawLine(Point, Point, const LineStyle&) {}
 void Agent::ResetLines() {}
 void Agent::Tint(TintManager*, int32_t, bool) {}
@@ -141,8 +151,11 @@ bool Agent::SaveImageAsPng(int32_t pose, const std::string& fileName, int32_t) c
 }
 
 void Agent::TakeImageSize() {
-    SetWidth(float(image->imageSize.width));
-    SetHeight(float(image->imageSize.height));
+    const EntityImage* const main = GetMainImage();
+    if (!main) return;
+    // Asked every tick, and mostly it is the same.
+    if (width != float(main->imageSize.width)) SetWidth(float(main->imageSize.width));
+    if (height != float(main->imageSize.height)) SetHeight(float(main->imageSize.height));
 }
 void Agent::SetBlock(int32_t blockWidth, int32_t blockHeight, int32_t) {
     if (!image) return;

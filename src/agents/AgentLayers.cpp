@@ -58,6 +58,14 @@ void Agent::UpdateDependentLayers() {
     if (Agent* const agent = carried.Get()) agent->RefreshDrawingLayer();
 }
 
+void Agent::ApplyPlaneTo(const AgentHandle& passenger, int32_t plane) {
+    Agent* const agent = passenger.Get();
+    if (!agent || plane == -1 || refreshDepth >= DeepestRefresh) return;
+    ++refreshDepth;
+    agent->ApplyPlane(plane);
+    --refreshDepth;
+}
+
 void Agent::SetMovementStatus(MovementStatus status) {
     if (status == movementStatus) return;
     if (movementStatus == Floating) GetMainCamera().RemoveFloatingAgent(selfHandle);

@@ -3,6 +3,7 @@
 #include "app/App.h"
 #include "common/Catalogue.h"
 #include "common/ErrorReport.h"
+#include "common/FileNames.h"
 #include "common/FlightRecorder.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
@@ -33,11 +34,11 @@ Size GetScreenSize() {
             size.height < 1 ? engine.GetSurfaceHeight() : size.height};
 }
 
-// What is seen behind the frame and the bar. The main camera keeps its own background: it belongs to the world that is
-// being saved.
+// What is seen behind the frame and the bar: drawn, and kept for the loading screen to present. The main camera keeps
+// its own background: it belongs to the world that is being saved.
 void ShowBackground(const std::string& name) {
     if (name.empty()) {
-        GetMainCamera().Render(true, false);
+        GetMainCamera().Render(true, true);
         return;
     }
     Camera camera;
@@ -77,9 +78,11 @@ bool HasWorldWithProgress() {
 void App::CreateProgressBar() {
     if (!theCatalogue.HasTag(tag)) return;
     try {
-        const FilePath gallery(theCatalogue.GetText(tag, 1), ImagesDirectory);
+        std::string gallery = theCatalogue.GetText(tag, 1);
+        if (FileExtension(gallery).empty()) gallery += ".s16";
         constexpr int32_t plane = 1000;
-        myProgressIndicator = std::make_unique<EntityImage>(gallery, 0, plane, Point{}, 0, 0);
+        myProgressIndicator =
+            std::make_unique<EntityImage>(FilePath(gallery, ImagesDirectory), 0, plane, Point{}, 0, 0);
         myProgressIndicator->Unlink();
     } catch (const BasicException& problem) {
         ShowExceptionError(problem, "App::CreateProgressBar");

@@ -101,6 +101,8 @@ class World {
 
     // Negative view positions return to where the camera was in that metaroom. False when there is no such metaroom.
     bool SetMetaRoom(int32_t metaRoomId, int32_t transition, int32_t viewX, int32_t viewY, bool isCentred = false);
+    // Keeps the picture of the main view with which the transition begins. Before the view changes.
+    static void PrepareTransition(int32_t transition);
     const AgentHandle& GetSelectedCreature() const { return selectedCreature; }
     void SetSelectedCreature(const AgentHandle& creature);
     // Chooses the track for the place. Forced, it does not wait for the last choice to have played for a while.

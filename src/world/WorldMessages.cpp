@@ -34,6 +34,13 @@ void World::ForgetMessages(const AgentHandle& agent) {
     std::erase_if(timedMessages, [&](const auto& timed) { return concerns(timed.second); });
 }
 
+void World::PrepareTransition(int32_t transition) {
+    MainCamera& camera = GetMainCamera();
+    if (transition < 1 || transition > 6 || !GetApp().myScreenTransitions || camera.DrawsWithoutPresenting()) return;
+    camera.Render(true, false);
+    GetDisplayEngine().BeginTransition();
+}
+
 bool World::SetMetaRoom(int32_t metaRoomId, int32_t transition, int32_t viewX, int32_t viewY, bool isCentred) {
     MainCamera& camera = GetMainCamera();
     const int32_t previousId = map->GetCurrentMetaRoomId();
@@ -41,10 +48,7 @@ bool World::SetMetaRoom(int32_t metaRoomId, int32_t transition, int32_t viewX, i
         const Point view = camera.GetPosition();
         previous->cameraPosition = {float(view.x), float(view.y)};
     }
-    if (transition >= 1 && transition <= 6 && GetApp().myScreenTransitions && !camera.DrawsWithoutPresenting()) {
-        camera.Render(true, false);
-        GetDisplayEngine().BeginTransition();
-    }
+    PrepareTransition(transition);
 
     const MetaRoom* const metaRoom = map->GetMetaRoom(metaRoomId);
     if (!metaRoom) return false;

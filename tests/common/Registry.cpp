@@ -63,4 +63,5 @@ TEST(Registry, SettingsFilesTakeOverWhatIsThere) {
     // For the tests that follow.
     for (const char* key : {"Sounds Directory", "Auxiliary 1 Language"}) MachineConfig().Remove(key);
     EXPECT_FALSE(registry.GetString("Images Directory", directory, false));
+    for (const char* key : {"Sounds Directory", "Auxiliary 1 Language"}) MachineConfig().Remove(key);
 }

@@ -110,6 +110,30 @@ TEST_F(Cameras, PanFasterAndSlower) {
     EXPECT_THAT(Pan(camera, 100, 150), ElementsAre(48, 100));
 }
 
+TEST_F(Cameras, ScrollFasterFromTickToTick) {
+    struct ScrolledCamera : MainCamera {
+        using MainCamera::Scroll;
+    } view;
+    view.ChangeMetaRoom("Plain", {0, 2000, 999, 2599}, {10, 2100}, 0, false);
+    theWorld->GetMap().SetCurrentMetaRoomId(plain);
+    const auto scroll = [&](Point direction, float milliseconds, int frames) {
+        std::vector<int32_t> steps;
+        for (int i = 0; i < frames; ++i) {
+            const int32_t before = view.GetPosition().x;
+            view.Scroll(direction, false, milliseconds);
+            steps.push_back(view.GetPosition().x - before);
+        }
+        return steps;
+    };
+    EXPECT_THAT(scroll({1, 0}, 50, 8), ElementsAre(1, 2, 4, 8, 16, 32, 64, 64));
+    EXPECT_THAT(scroll({}, 50, 8), ElementsAre(32, 16, 8, 4, 2, 1, 0, 0));
+    EXPECT_FALSE(view.Scroll({}, false, 50));
+    // Half a tick goes half as far.
+    EXPECT_THAT(scroll({-1, 0}, 25, 6), ElementsAre(0, -1, -1, -2, -2, -4));
+    view.Scroll({}, true, 1000);
+    EXPECT_EQ(view.GetPosition().y, 2100);
+}
+
 TEST_F(Cameras, FollowAnAgentInTheirStyles) {
     Show(plain, {0, 2000});
     Agent& agent = AddAgent({2, 1, 1}, {200, 2150});

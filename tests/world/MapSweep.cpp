@@ -118,6 +118,32 @@ TEST_F(MapSweep, LandsStancesOnTheirFeet) {
     EXPECT_NEAR(contact.displacement.x, -49.9f, 0.001f);
 }
 
+// A floor is made of pieces, one for each room. Whoever slides along it must not notice, and less so at a seam.
+TEST_F(MapSweep, SlidesOverTheJointsOfAFloor) {
+    for (const int32_t rise : {0, 10, -20}) {
+        map.Reset();
+        map.SetSize(4000, 2000);
+        metaRoom = AddMetaRoom(1000, 0, 1000, 1000);
+        for (int32_t i = 0; i < 20; ++i)
+            AddRoom(metaRoom, 1000 + i * 50, 1050 + i * 50, 100, 100, 500 - i * rise, 500 - (i + 1) * rise);
+        if (rise == 0) {
+            ASSERT_TRUE(map.SetMetaRoomWrap(metaRoom, true));
+        }
+        const Vector2 slide = Vector2{50, float(-rise)} * 0.13f;
+        Vector2 place = {1005, 480 - 0.3f * float(rise)};
+        for (int32_t tick = 0; tick < 140; ++tick) {
+            // Its weight keeps it down.
+            ASSERT_TRUE(SweepBox(place, slide + Vector2{0, 15})) << tick;
+            ASSERT_FALSE(contact.isCorner) << tick;
+            place = place + contact.displacement;
+            ASSERT_FALSE(SweepBox(place, slide)) << tick;
+            place = place + slide;
+            if (place.x > 1990 && rise != 0) break;
+            if (place.x > 2000) place.x -= 1000;
+        }
+    }
+}
+
 // The same rooms and the same moves, once in the middle of a metaroom and once across its seam.
 TEST_F(MapSweep, MovesAcrossASeamAsAnywhere) {
     const int32_t plain = metaRoom;

@@ -1,10 +1,9 @@
 #include <gmock/gmock.h>
-#include <zlib.h>
-
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <zlib.h>
 
 #include <chrono>
 #include <filesystem>

@@ -10,8 +10,8 @@ WorldTest::WorldTest() {
     std::filesystem::create_directory("Catalogue");
     std::filesystem::copy(GetSourcePath("games/meadow/catalogue/engine.catalogue"), "Catalogue");
     game.Write("Catalogue/game.catalogue", MakeGameTexts());
-    DirectoryManager::ReadFromConfigurationFiles();
-    GetApp().RefreshCatalogue();
+    EXPECT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
+    EXPECT_TRUE(GetApp().RefreshCatalogue());
     MakeWorld();
     theWorld->name = "Meadow";
     platform::MakeDirectory("My Worlds/Meadow");

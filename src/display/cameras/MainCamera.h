@@ -82,11 +82,14 @@ class MainCamera : public Camera {
 
     bool fullscreen = false;  // as the user's settings keep it
 
+  protected:
+    // By directions of -1, 0 or 1: faster from tick to tick, and slower again once there is none.
+    bool Scroll(Point direction, bool isFast, float milliseconds);
+
   private:
     void Move(float milliseconds);
     // True while the user scrolls, and until the view has come to rest.
     bool UpdateScrolling(float milliseconds);
-    bool Scroll(Point direction, bool isFast, float milliseconds);
     void ApplyDrag();
     void CheckWindowSize();
 

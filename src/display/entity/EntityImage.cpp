@@ -239,6 +239,15 @@ void EntityImage::ReleaseGalleryBitmaps(const Gallery& gallery) {
     if (sprite) sprite->ReleaseGalleryBitmaps(gallery);
 }
 
+std::shared_ptr<Bitmap> EntityImage::FindPoseBitmap(int32_t pose) const {
+    const int64_t image = int64_t(poseImage) + pose;
+    return image >= 0 && image < GetGalleryCount() ? sprite->gallery->GetBitmap(uint32_t(image)) : nullptr;
+}
+
+const TintParameters* EntityImage::GetDrawnTint() const {
+    return sprite && sprite->tinted ? &sprite->tint : nullptr;
+}
+
 void EntityImage::SaveGallery(const FilePath& path) const {
     if (sprite && sprite->gallery) ::SaveGallery(*sprite->gallery, path.GetPathForNewFile());
 }
@@ -297,6 +306,12 @@ void EntityImage::SetAnimation(const uint8_t* frames, size_t count) {
     std::copy_n(frames, count, animation.begin());
     animationLength = int32_t(count);
     animationPosition = 0;
+}
+
+void EntityImage::SetAnimationRate(uint8_t rate) {
+    if (rate == 0) return;
+    animationRate = rate;
+    animationTick = 0;
 }
 
 void EntityImage::StepAnimation() {
@@ -428,8 +443,21 @@ void EntityImage::ApplyTint() {
 
 void EntityImage::SetShader(const std::string& name, const std::optional<ShaderParameters>& parameters) {
     shaderName = name;
-    shaderParameters = parameters;
+    shaderParameters = name.empty() ? std::nullopt : parameters;
+    if (name.empty()) SetShaderBleed({-1, -1, -1, -1});
     ApplyShader();
+}
+
+void EntityImage::SetShaderBleed(const ShaderBleed& bleed) {
+    shaderBleed = {std::max(bleed.left, -1), std::max(bleed.top, -1), std::max(bleed.right, -1),
+                   std::max(bleed.bottom, -1)};
+    if (sprite) sprite->SetBleedOverrides(bleed);
+}
+
+int32_t EntityImage::GetLargestShaderBleed() const {
+    if (!sprite) return 0;
+    const ShaderBleed& bleed = sprite->GetEffectiveBleed();
+    return std::max({bleed.left, bleed.top, bleed.right, bleed.bottom});
 }
 
 void EntityImage::ApplyShader() {

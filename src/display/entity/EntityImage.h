@@ -19,6 +19,7 @@
 #include "persistence/FilePath.h"
 #include "persistence/PersistentObject.h"
 
+class Bitmap;
 class Sprite;
 
 // The picture of an agent, of one of its parts, or of a part of a creature's body: a gallery, which of its images is
@@ -78,6 +79,10 @@ class EntityImage : public PersistentObject {
     // Before the gallery lets go of its images.
     void ReleaseGalleryBitmaps(const Gallery& gallery);
     virtual uint32_t GetBaseImage() const { return baseImage; }
+    // Null when there is none.
+    std::shared_ptr<Bitmap> FindPoseBitmap(int32_t pose) const;
+    // As it is drawn; null without one.
+    const TintParameters* GetDrawnTint() const;
     // Writes the gallery as it is now.
     void SaveGallery(const FilePath& path) const;
 
@@ -96,6 +101,8 @@ class EntityImage : public PersistentObject {
     // Poses to show one after another. A loop marker leads back to the position that follows it, or to the start.
     // Anything but 1 to 100 frames ends the running animation.
     void SetAnimation(const uint8_t* frames, size_t count);
+    // In ticks for each frame; 0 changes nothing.
+    void SetAnimationRate(uint8_t rate);
     // Once a tick.
     void StepAnimation();
     bool IsAnimationOver() const { return animationLength == 0; }
@@ -122,7 +129,11 @@ class EntityImage : public PersistentObject {
     void SetFlipped(bool on);
     // Puts the tint below into effect.
     virtual void ApplyTint();
+    // An empty name takes the shader off, and its bleed with it.
     void SetShader(const std::string& name, const std::optional<ShaderParameters>& parameters);
+    void SetShaderBleed(const ShaderBleed& bleed);
+    // On the side where it reaches farthest.
+    int32_t GetLargestShaderBleed() const;
     // Puts the shader below into effect.
     virtual void ApplyShader();
     // Is there anything that only newer archives can hold?

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -135,6 +136,8 @@ class Map : public PersistentObject {
     bool DeleteRoom(int32_t id);
     bool SetRoomType(int32_t roomId, int32_t type);
     bool SetDoorPermeability(int32_t roomA, int32_t roomB, int32_t permeability);
+    // The first one that both rooms share; null for none.
+    Door* FindDoor(int32_t roomA, int32_t roomB) const;
     Link* FindLink(int32_t roomA, int32_t roomB) const;
     // Makes, changes, or with strength 0 removes the link.
     bool SetLinkStrength(int32_t roomA, int32_t roomB, int32_t strength);
@@ -182,6 +185,8 @@ class Map : public PersistentObject {
     int32_t FindRouteLength(const RouteQuery& query, uint32_t worldTick);
     // From source to destination; empty when there is no way.
     void FindRoute(const RouteQuery& query, uint32_t worldTick, std::vector<int32_t>& route);
+    // The first wanted room in any direction, which may be the source; -1 for none. The destination does not matter.
+    int32_t FindNearestRoom(const RouteQuery& query, const std::function<bool(int32_t)>& isWanted);
 
     // What lies at a point.
     bool FindRoomsAtPoint(Vector2 point, RoomsAtPoint& found) const;
@@ -338,6 +343,8 @@ class Map : public PersistentObject {
     bool FindBestNeighbour(int32_t roomId, int32_t index, int32_t directions, int32_t& foundId,
                            IsBetter isBetter) const;
 
+    template <typename IsWanted>
+    int32_t SearchRooms(const RouteQuery& query, IsWanted isWanted);
     bool SearchRoute(const RouteQuery& query);
     RouteKey MakeRouteKey(const RouteQuery& query);
     RouteEntry SearchAndRemember(const RouteQuery& query, RouteKey key, uint32_t worldTick);

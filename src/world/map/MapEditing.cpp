@@ -216,18 +216,23 @@ bool Map::SetRoomType(int32_t roomId, int32_t type) {
     return true;
 }
 
-bool Map::SetDoorPermeability(int32_t roomA, int32_t roomB, int32_t permeability) {
+Door* Map::FindDoor(int32_t roomA, int32_t roomB) const {
     const Room* const room = GetRoom(roomA);
-    if (!room || permeability < 0 || permeability > 100) return false;
+    if (!room) return nullptr;
     const auto door = std::ranges::find_if(room->doors, [&](const Door* any) { return any->Joins(roomA, roomB); });
-    if (door == room->doors.end()) return false;
-    if ((*door)->IsSeam()) {
-        const auto seam = seams.find((*door)->seamId);
+    return door == room->doors.end() ? nullptr : *door;
+}
+
+bool Map::SetDoorPermeability(int32_t roomA, int32_t roomB, int32_t permeability) {
+    Door* const door = FindDoor(roomA, roomB);
+    if (!door || permeability < 0 || permeability > 100) return false;
+    if (door->IsSeam()) {
+        const auto seam = seams.find(door->seamId);
         if (seam == seams.end() || !seam->second.rightEdge || !seam->second.leftEdge) return false;
         seam->second.rightEdge->permeability = permeability;
         seam->second.leftEdge->permeability = permeability;
     }
-    (*door)->permeability = permeability;
+    door->permeability = permeability;
     ComputeTransferRates(*GetRoom(roomA));
     ComputeTransferRates(*GetRoom(roomB));
     ForgetRoutes();

@@ -22,8 +22,10 @@ void Map::ForgetRoutes() {
 }
 
 // Breadth first, so that the way has the fewest rooms. Of equal ones that wins which the neighbour lists give first.
-bool Map::SearchRoute(const RouteQuery& query) {
-    foundRoute.clear();
+// The wanted room that was reached first, -1 for none. The source must exist.
+template <typename IsWanted>
+int32_t Map::SearchRooms(const RouteQuery& query, IsWanted isWanted) {
+    if (isWanted(query.sourceId)) return query.sourceId;
     if (searchStamps.size() < rooms.size()) {
         searchStamps.resize(rooms.size());
         previousRoomIds.resize(rooms.size());
@@ -31,22 +33,30 @@ bool Map::SearchRoute(const RouteQuery& query) {
     ++searchStamp;
     searchQueue.assign(1, query.sourceId);
     searchStamps[query.sourceId] = searchStamp;
-    for (size_t next = 0; searchStamps[query.destinationId] != searchStamp; ++next) {
-        if (next == searchQueue.size()) return false;
+    for (size_t next = 0; next < searchQueue.size(); ++next) {
         const int32_t id = searchQueue[next];
-        const Room& room = *GetRoom(id);
-        for (const int32_t neighbourId : room.neighbours) {
+        for (const int32_t neighbourId : GetRoom(id)->neighbours) {
             const Room* const neighbour = GetRoom(neighbourId);
             if (!neighbour || searchStamps[neighbourId] == searchStamp || query.avoidedTypes.contains(neighbour->type))
                 continue;
-            const auto door =
-                std::ranges::find_if(room.doors, [&](const Door* any) { return any->Joins(id, neighbourId); });
-            if (door == room.doors.end() || (*door)->permeability < query.minimumPermeability) continue;
+            const Door* const door = FindDoor(id, neighbourId);
+            if (!door || door->permeability < query.minimumPermeability) continue;
             searchStamps[neighbourId] = searchStamp;
             previousRoomIds[neighbourId] = id;
+            if (isWanted(neighbourId)) return neighbourId;
             searchQueue.push_back(neighbourId);
         }
     }
+    return -1;
+}
+
+int32_t Map::FindNearestRoom(const RouteQuery& query, const std::function<bool(int32_t)>& isWanted) {
+    return GetRoom(query.sourceId) ? SearchRooms(query, isWanted) : -1;
+}
+
+bool Map::SearchRoute(const RouteQuery& query) {
+    foundRoute.clear();
+    if (SearchRooms(query, [&](int32_t id) { return id == query.destinationId; }) < 0) return false;
     for (int32_t id = query.destinationId; id != query.sourceId; id = previousRoomIds[id]) foundRoute.push_back(id);
     foundRoute.push_back(query.sourceId);
     std::ranges::reverse(foundRoute);

@@ -1,0 +1,145 @@
+#include "agents/kinds/PointerAgent.h"
+
+#include <cmath>
+
+#include "agents/manager/AgentManager.h"
+#include "app/input/InputQueue.h"
+#include "display/cameras/MainCamera.h"
+#include "display/cameras/ZoomedView.h"
+#include "display/engine/DisplayEngine.h"
+#include "display/entity/EntityImage.h"
+#include "persistence/PersistentObjectFactory.h"
+#include "persistence/QuillarksArchive.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+namespace {
+
+const RegisterPersistent<PointerAgent> registration("PointerAgent");
+
+constexpr int32_t TopmostPlane = 0x7FFFFFFF;
+
+// Into the range of a metaroom that wraps.
+Vector2 Fold(Vector2 point, int32_t metaRoomId) {
+    const MetaRoom* const metaRoom = theWorld->GetMap().GetMetaRoom(metaRoomId);
+    if (!metaRoom || !metaRoom->wraps || !std::isfinite(point.x)) return point;
+    float place = std::fmod(point.x - metaRoom->bounds.left, metaRoom->width);
+    if (place < 0) place += metaRoom->width;
+    point.x = metaRoom->bounds.left + (place < metaRoom->width ? place : 0);
+    return point;
+}
+
+}  // namespace
+
+PointerAgent::PointerAgent() {
+    linePhase = 8;
+    if (constructionError.empty()) kindFlags |= PointerAgentKind;
+}
+
+PointerAgent::PointerAgent(const Classifier& kind, const FilePath& gallery, int32_t imageCount, int32_t firstImage)
+    : SimpleAgent(kind, gallery, imageCount, firstImage, TopmostPlane, true) {
+    if (constructionError.empty()) kindFlags |= PointerAgentKind;
+}
+
+bool PointerAgent::Write(QuillarksArchive& archive) const {
+    if (!SimpleAgent::Write(archive)) return false;
+    const bool hasWire = HasWireOrigin();
+    const Port* const origin = chosenInput ? static_cast<const Port*>(chosenInput) : chosenOutput;
+    archive.Write(hotspot);
+    archive.Write(hasWire);
+    archive.WriteObject(hasWire ? chosenInput : nullptr);
+    archive.WriteObject(hasWire ? chosenOutput : nullptr);
+    archive.WriteObject(hasWire ? origin : nullptr);
+    archive.Write(wireAgent);
+    archive.Write(holdsHands);
+    archive.Write(handHolder);
+    archive.Write(handlesClicks);
+    archive.Write(buttonMode);
+    archive.Write(lastAction);
+    archive.Write(name);
+    return true;
+}
+
+bool PointerAgent::Read(QuillarksArchive& archive) {
+    if (!SimpleAgent::Read(archive)) return false;
+    archive.Read(hotspot);
+    archive.Get<bool>();
+    archive.ReadObject(chosenInput);
+    archive.ReadObject(chosenOutput);
+    archive.ReadObject();
+    archive.Read(wireAgent);
+    archive.Read(holdsHands);
+    archive.Read(handHolder);
+    archive.Read(handlesClicks);
+    archive.Read(buttonMode);
+    archive.Read(lastAction);
+    archive.Read(name);
+    GetMainCamera().RemoveFloatingAgent(selfHandle);
+    GetMainCamera().AddFloatingAgent(selfHandle);
+    return true;
+}
+
+void PointerAgent::MakeGarbage() {
+    GetMainCamera().RemoveFloatingAgent(selfHandle);
+    handHolder.Clear();
+    SimpleAgent::MakeGarbage();
+}
+
+// --- Place ---
+
+void PointerAgent::MoveTo(Vector2 newPosition) {
+    SimpleAgent::MoveTo(newPosition);
+    if (!followsMouse) return;
+    const Point mouse = GetMainCamera().WorldToScreen(newPosition);
+    if (mouse != theInputQueue.GetMousePosition()) theInputQueue.SetMousePosition(mouse);
+}
+
+void PointerAgent::UpdateFloatingPosition() {
+    const bool isHeld = holdsHands && handHolder.IsValid();
+    if (isHeld) return;
+    const Point mouse = theInputQueue.GetMousePosition();
+    if (followsMouse) SimpleAgent::MoveTo(GetMainCamera().ScreenToWorldF({float(mouse.x), float(mouse.y)}));
+    if (Agent* const passenger = carried.Get()) passenger->MoveCarried();
+}
+
+Vector2 PointerAgent::GetCarryPoint(int32_t pose, bool isRelative) const {
+    Vector2 point;
+    if (image) {
+        const auto place = size_t(pose == -1 ? image->currentImage - image->baseImage : uint32_t(pose));
+        if (place < carryPoints.size() && carryPoints[place] != Vector2{-1, -1}) point = carryPoints[place];
+    }
+    // The hand keeps its size on the screen, and what lies in the world does not.
+    const float zoom = GetDisplayEngine().GetZoom(), interfaceScale = GetDisplayEngine().GetInterfaceScale();
+    const Agent* const passenger = carried.Get();
+    if (!(passenger && passenger->held) && zoom != 0 && zoom != interfaceScale) point = point * (interfaceScale / zoom);
+    return isRelative ? point : position + point;
+}
+
+int32_t PointerAgent::GetCarriedPlane() const {
+    return image ? image->plane - 100 : -1;
+}
+
+Vector2 PointerAgent::GetHotspot() const {
+    const Vector2 point = position + hotspot;
+    int32_t id = -1;
+    const bool isInside = theWorld->GetMap().FindMetaRoomAtPoint(point.x, point.y, id) && id >= 0;
+    return isInside ? point : Fold(point, GetMetaRoom());
+}
+
+Vector2 PointerAgent::GetHotspotOnScreen() const {
+    return Fold(MapToZoomedView(position) + hotspot, GetMainCamera().GetMetaRoomId());
+}
+
+Vector2 PointerAgent::GetHotspotFor(const Agent& agent) const {
+    return agent.drawingLayer == 1 ? GetHotspotOnScreen() : GetHotspot();
+}
+
+AgentHandle PointerAgent::FindAgentUnderHotspot() const {
+    return GetAgentManager().FindUnderPoint(GetHotspot(), selfHandle, 0, 0, false);
+}
+
+// Its pixels are tinted, whatever its image was before.
+void PointerAgent::Tint(TintManager* tint, int32_t part, bool currentFrameOnly) {
+    if (image && image->galleryByName) SimpleAgent::CloneImage(false);
+    SimpleAgent::Tint(tint, part, currentFrameOnly);
+}

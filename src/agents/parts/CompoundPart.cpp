@@ -1,0 +1,161 @@
+#include "agents/parts/CompoundPart.h"
+
+#include "agents/kinds/CompoundAgent.h"
+#include "common/Numbers.h"
+#include "display/entity/EntityImage.h"
+#include "display/entity/ImageReplacement.h"
+#include "display/scene/Sprite.h"
+#include "persistence/PersistentObjectFactory.h"
+#include "persistence/QuillarksArchive.h"
+
+namespace {
+
+const RegisterPersistent<CompoundPart> registration("CompoundPart");
+
+// The first versions of archives that hold these.
+constexpr int32_t OwnPixelsMark = 32;
+constexpr int32_t PartMirrors = 64;
+
+// Until a part has its agent. Nobody sees it there.
+constexpr Point Nowhere = {-7654, -7654};
+
+}  // namespace
+
+CompoundPart::CompoundPart(const FilePath& gallery, int32_t firstImage, Vector2 offset, int32_t relativePlane,
+                           int32_t imageCount)
+    : image(
+          std::make_unique<EntityImage>(gallery, imageCount, relativePlane, Nowhere, uint32_t(firstImage), firstImage)),
+      offset(offset),
+      relativePlane(relativePlane) {}
+
+CompoundPart::~CompoundPart() = default;
+
+bool CompoundPart::Write(QuillarksArchive& archive) const {
+    archive.Write(offset);
+    archive.Write(relativePlane);
+    archive.Write(image);
+    archive.WriteObject(agent);
+    archive.Write(pixelHitTest);
+    archive.Write(image && (!image->galleryByName || archive.WasSubstituted(*image)));
+    WriteNoOldTint(archive);
+    if (archive.GetVersion() >= PartMirrors) {
+        archive.Write(mirrored);
+        archive.Write(flipped);
+    }
+    return true;
+}
+
+bool CompoundPart::Read(QuillarksArchive& archive) {
+    if (archive.GetVersion() < 3) return false;
+    archive.Read(offset);
+    archive.Read(relativePlane);
+    archive.Read(image);
+    // The agent that reads its parts says so itself: no other one counts.
+    archive.ReadObject();
+    archive.Read(pixelHitTest);
+    // Whether the image has pixels of its own: it knows that itself.
+    if (archive.GetVersion() >= OwnPixelsMark) archive.Get<bool>();
+    if (TintManager tint; ReadOldTint(archive, tint)) Tint(&tint, false);
+    if (archive.GetVersion() >= PartMirrors) {
+        archive.Read(mirrored);
+        archive.Read(flipped);
+    }
+    return true;
+}
+
+// --- With its agent ---
+
+void CompoundPart::FollowAgent(Vector2 agentPosition) {
+    // Rounded apart: parts keep their distance from one another wherever the agent is.
+    if (image)
+        image->SetPosition({WrappingAdd(RoundToInteger(agentPosition.x), RoundToInteger(offset.x)),
+                            WrappingAdd(RoundToInteger(agentPosition.y), RoundToInteger(offset.y))});
+}
+
+void CompoundPart::FollowPlane(int32_t mainPlane) {
+    if (image) image->SetPlane(WrappingAdd(mainPlane, relativePlane));
+}
+
+void CompoundPart::Animate() {
+    if (image) image->StepAnimation();
+}
+
+FloatRect CompoundPart::GetArea() const {
+    if (!image) return {};
+    if (image->sprite && image->sprite->HasDrawOptions()) {
+        const Rect drawn = image->sprite->GetBound();
+        return {float(drawn.left), float(drawn.top), float(drawn.right - 1), float(drawn.bottom - 1)};
+    }
+    const Vector2 corner = (agent ? agent->position : Vector2()) + offset;
+    return {corner.x, corner.y, corner.x + float(image->imageSize.width), corner.y + float(image->imageSize.height)};
+}
+
+// --- Looks ---
+
+void CompoundPart::SetMirrored(bool on) {
+    if (image) image->SetMirrored(on);
+    OnImageChanged();
+}
+
+void CompoundPart::SetFlipped(bool on) {
+    if (image) image->SetFlipped(on);
+    OnImageChanged();
+}
+
+void CompoundPart::SetBlockSize(Size size) {
+    if (image) image->SetBlockSize(size);
+}
+
+void CompoundPart::SetCameraShy(bool isShy) {
+    if (image) image->SetCameraShy(isShy);
+}
+
+void CompoundPart::SetDrawingLayer(int32_t layer) {
+    if (image) image->SetFloating(layer);
+}
+
+bool CompoundPart::SetAnimation(std::span<const uint8_t> poses) {
+    if (!image || !image->CanAnimate(poses)) return false;
+    image->SetAnimation(poses.data(), poses.size());
+    return true;
+}
+
+void CompoundPart::SetFrameRate(int32_t rate) {
+    if (image) image->SetAnimationRate(uint8_t(rate));
+}
+
+void CompoundPart::DrawLine(Point from, Point to, const LineStyle& style) {
+    if (image) image->AddLine(from, to, style);
+}
+
+void CompoundPart::ResetLines() {
+    if (image) image->ClearLines();
+}
+
+void CompoundPart::Tint(TintManager* tint, bool currentFrameOnly) {
+    TintImage(image, tint, currentFrameOnly);
+}
+
+void CompoundPart::Unclone() {
+    GiveSharedPixels(image);
+}
+
+void CompoundPart::SetAlpha(int32_t transparency, bool on) {
+    if (image) image->SetAlpha(transparency, on);
+}
+
+void CompoundPart::SetShader(const std::string& name, const ShaderParameters& parameters) {
+    if (image) image->SetShader(name, parameters);
+}
+
+void CompoundPart::SetShaderBleed(const ShaderBleed& bleed) {
+    if (image) image->SetShaderBleed(bleed);
+}
+
+int32_t CompoundPart::GetShaderBleed() const {
+    return image ? image->GetLargestShaderBleed() : 0;
+}
+
+void CompoundPart::UpdateShader() {
+    if (image && !image->shaderName.empty()) image->ApplyShader();
+}

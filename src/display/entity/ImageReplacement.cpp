@@ -1,0 +1,145 @@
+#include "display/entity/ImageReplacement.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "app/App.h"
+#include "display/entity/ClonedEntityImage.h"
+#include "display/galleries/Gallery.h"
+#include "display/images/Bitmap.h"
+#include "display/images/TintManager.h"
+#include "display/scene/Sprite.h"
+#include "persistence/QuillarksArchive.h"
+#include "world/World.h"
+
+namespace {
+
+void CopyEffects(EntityImage& copy, const EntityImage& image) {
+    copy.SetFloating(image.floating);
+    copy.SetCameraShy(image.cameraShy);
+    copy.scaled = image.scaled;
+    copy.SetAlpha(image.alphaValue, image.alphaEnabled);
+    copy.shaderBleed = image.shaderBleed;
+    if (!image.shaderName.empty()) copy.SetShader(image.shaderName, image.shaderParameters);
+    if (!copy.sprite || !image.sprite) return;
+    copy.sprite->options = image.sprite->options;
+    copy.SetMirrored(image.sprite->mirrored);
+    copy.SetFlipped(image.sprite->flipped);
+    copy.SetPosition(image.position);
+}
+
+// Images count from the first one of the file in one sort of image, and from the first one copied in the other.
+void CopyPose(EntityImage& copy, const EntityImage& image) {
+    const uint32_t last = copy.imageCount == 0 ? 0 : copy.baseImage + copy.imageCount - 1;
+    copy.poseImage = std::min(copy.baseImage + (image.poseImage - image.baseImage), last);
+    copy.currentImage = std::min(copy.baseImage + (image.currentImage - image.baseImage), last);
+    copy.UpdateImage();
+}
+
+void CopyAnimation(EntityImage& copy, const EntityImage& image) {
+    copy.animation = image.animation;
+    copy.animationLength = image.animationLength;
+    copy.animationPosition = image.animationPosition;
+    copy.animationRate = image.animationRate;
+    copy.animationTick = image.animationTick;
+}
+
+void TintPixels(EntityImage& image, TintManager& tint) {
+    if (!image.sprite || !image.sprite->gallery) return;
+    for (Bitmap& bitmap : image.sprite->gallery->GetBitmaps()) bitmap.ApplyTint(tint);
+}
+
+void SetTint(EntityImage& image, const TintManager* tint) {
+    image.tinted = tint != nullptr;
+    image.tint = {};
+    if (tint) {
+        const TintParameters& amounts = tint->GetParameters();
+        image.tint = {amounts.rawRed, amounts.rawGreen, amounts.rawBlue, amounts.rawRotation, amounts.rawSwap};
+    }
+    image.ApplyTint();
+}
+
+std::unique_ptr<EntityImage> CopyWithOwnPixels(const EntityImage& image, bool onlyFirst) {
+    auto copy = std::make_unique<ClonedEntityImage>(image.galleryName, image.plane, image.position,
+                                                    image.GetBaseImage(), onlyFirst ? 1 : 0);
+    copy->SetBlockSize(image.blockSize);
+    if (!onlyFirst) {
+        CopyPose(*copy, image);
+        CopyAnimation(*copy, image);
+    }
+    CopyEffects(*copy, image);
+    return copy;
+}
+
+std::unique_ptr<EntityImage> CopyWithSharedPixels(const EntityImage& image) {
+    auto copy = std::make_unique<EntityImage>(image.galleryName, 0, image.plane, image.position, image.GetBaseImage(),
+                                              int32_t(image.auxImage2));
+    copy->SetBlockSize(image.blockSize);
+    CopyPose(*copy, image);
+    CopyEffects(*copy, image);
+    return copy;
+}
+
+void ReplaceImage(std::unique_ptr<EntityImage>& image, std::unique_ptr<EntityImage> copy) {
+    if (image->linked)
+        copy->LinkToCamera(true);
+    else
+        copy->Unlink();
+    // The old one goes last: a camera that follows the agent finds the new one by then.
+    const std::unique_ptr<EntityImage> old = std::exchange(image, std::move(copy));
+}
+
+void ReplaceWithTinted(std::unique_ptr<EntityImage>& image, TintManager* tint, bool onlyFirst) {
+    std::unique_ptr<EntityImage> copy = CopyWithOwnPixels(*image, onlyFirst);
+    if (tint) TintPixels(*copy, *tint);
+    SetTint(*copy, tint);
+    ReplaceImage(image, std::move(copy));
+}
+
+bool HasOldTint(const QuillarksArchive& archive) {
+    constexpr int32_t lastVersion = 41;
+    return GetApp().myDialect == 2 && archive.GetVersion() <= lastVersion;
+}
+
+}  // namespace
+
+void GiveOwnPixels(std::unique_ptr<EntityImage>& image, bool onlyFirst) {
+    if (!image) return;
+    if (!image->tinted) return ReplaceImage(image, CopyWithOwnPixels(*image, onlyFirst));
+    const TintAmounts amounts = image->tint;
+    TintManager tint;
+    tint.BuildTintTable(amounts.red, amounts.green, amounts.blue, uint8_t(amounts.rotation), uint8_t(amounts.swap));
+    ReplaceWithTinted(image, &tint, onlyFirst);
+}
+
+void GiveSharedPixels(std::unique_ptr<EntityImage>& image) {
+    if (image && !image->galleryByName) ReplaceImage(image, CopyWithSharedPixels(*image));
+}
+
+void TintImage(std::unique_ptr<EntityImage>& image, TintManager* tint, bool onlyFirst) {
+    if (!image) return;
+    if (onlyFirst || !image->galleryByName) return ReplaceWithTinted(image, tint, onlyFirst);
+    const Gallery* const gallery = image->sprite ? image->sprite->gallery.get() : nullptr;
+    if (gallery && gallery->imageCount > image->baseImage) image->imageCount = gallery->imageCount - image->baseImage;
+    SetTint(*image, tint);
+}
+
+void WriteNoOldTint(QuillarksArchive& archive) {
+    if (HasOldTint(archive)) archive.Write(std::array<int32_t, 6>{-1, -1, -1, -1, -1, -1});
+}
+
+bool ReadOldTint(QuillarksArchive& archive, TintManager& tint) {
+    if (!HasOldTint(archive)) return false;
+    // The number of a tint of the world, or the amounts themselves.
+    const auto number = archive.Get<int32_t>();
+    const auto amounts = archive.Get<std::array<int32_t, 5>>();
+    if (number != -1) {
+        tint = theWorld->GetTint(number);
+        return true;
+    }
+    if (std::ranges::find(amounts, -1) != amounts.end()) return false;
+    tint.BuildTintTable(int16_t(amounts[0]), int16_t(amounts[1]), int16_t(amounts[2]), uint8_t(amounts[3]),
+                        uint8_t(amounts[4]));
+    return true;
+}

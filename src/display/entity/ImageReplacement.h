@@ -1,0 +1,24 @@
+#pragma once
+
+#include <memory>
+
+class EntityImage;
+class QuillarksArchive;
+class TintManager;
+
+// An image draws from a gallery that it shares with others, or has pixels of its own. These put one sort in the place
+// of the other: pose, effects and place stay, and the cameras go on showing it if they did before. All throw when the
+// gallery's file is gone; nothing has changed then.
+
+// With only the first image, animation and pose are gone. A tint stays.
+void GiveOwnPixels(std::unique_ptr<EntityImage>& image, bool onlyFirst);
+// Without a tint. Does nothing to an image that shares already.
+void GiveSharedPixels(std::unique_ptr<EntityImage>& image);
+
+// Tints what is drawn from a shared gallery while it is drawn. An image with pixels of its own, or one that is to have
+// only its first image from now on, is replaced by a copy with tinted pixels. Null takes the tint off.
+void TintImage(std::unique_ptr<EntityImage>& image, TintManager* tint, bool onlyFirst);
+
+// In dialect 2, archives held tints beside the images up to version 41. Reading gives false when there is none.
+void WriteNoOldTint(QuillarksArchive& archive);
+bool ReadOldTint(QuillarksArchive& archive, TintManager& tint);

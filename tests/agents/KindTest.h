@@ -1,0 +1,37 @@
+#pragma once
+
+#include <sstream>
+
+#include "agents/manager/AgentManager.h"
+#include "persistence/QuillarksArchive.h"
+#include "tests/agents/AgentTest.h"
+#include "tests/display/SpriteBytes.h"
+
+// With a gallery "door" of six images: the n-th is 10 + n pixels wide and 4 high.
+class KindTest : public AgentTest {
+  protected:
+    KindTest() {
+        std::vector<SpriteImage> images;
+        for (uint16_t i = 0; i < 6; ++i)
+            images.push_back(MakePlainImage(uint16_t(10 + i), std::vector<uint16_t>(4u * (10u + i), uint16_t(i + 1))));
+        game.Write("Images/door.s16", MakeSpriteFile(1, images));
+        DirectoryManager::ReadFromConfigurationFiles();
+    }
+
+    static AgentHandle Copy(const Agent& original) {
+        std::stringstream stream;
+        {
+            QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
+            archive.SetCloneMode(QuillarksArchive::CloneWithOthers);
+            archive.WriteObject(&original);
+            archive.Close();
+        }
+        QuillarksArchive archive(stream);
+        archive.SetCloneMode(QuillarksArchive::CloneWithOthers);
+        AgentHandle read;
+        archive.Read(read);
+        return read;
+    }
+
+    const AgentAppearance look = {"door", 5, 1, 100};
+};

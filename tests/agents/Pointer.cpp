@@ -1,0 +1,103 @@
+#include <gmock/gmock.h>
+
+#include "agents/kinds/PointerAgent.h"
+#include "app/input/InputQueue.h"
+#include "display/entity/EntityImage.h"
+#include "tests/agents/KindTest.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class Pointer : public KindTest {
+  protected:
+    Pointer() {
+        game.Write("Images/hand.s16", MakeSpriteFile(1, {MakePlainImage(8, std::vector<uint16_t>(64, 5))}));
+        DirectoryManager::ReadFromConfigurationFiles();
+        pointer = GetAgentManager().CreatePointer();
+        box = GetAgentManager().CreateSimpleAgent({2, 3, 5}, look);
+        box.AsAgent().MoveTo({100, 100});
+        box.AsAgent().attributes = Agent::Mouseable | Agent::Activateable;
+        for (int32_t event = ScriptEvent::PointerActivate1; event <= ScriptEvent::PointerActionDispatch; ++event)
+            Install(event, "testnote " + std::to_string(event), {2, 1, 1});
+        Install(ScriptEvent::PointerActivate1, "testnote 1", {2, 3, 5});
+        Install(ScriptEvent::Activate1, "testnote 2", {2, 3, 5});
+    }
+    ~Pointer() override {
+        theInputQueue.PostMouseMove({});
+        theInputQueue.Clear();
+        theInputQueue.Clear();
+        theInputQueue.Clear();
+    }
+
+    // A tick with the mouse there, and what the scripts have noted.
+    std::vector<int32_t> Tick(Point mouse, std::vector<MouseButton> presses = {}) {
+        theInputQueue.PostMouseMove(mouse);
+        for (const MouseButton button : presses) theInputQueue.PostMouseButton(RawMouseDown, mouse, button);
+        Update(pointer.AsAgent());
+        theWorld->DeliverMessages();
+        theInputQueue.Clear();
+        return TakeNotes();
+    }
+    PointerAgent& Hand() const { return pointer.AsPointerAgent<PointerAgent>(); }
+
+    AgentHandle pointer;
+    AgentHandle box;
+};
+
+}  // namespace
+
+TEST_F(Pointer, ClicksCarriesAndThrows) {
+    EXPECT_EQ(GetAgentManager().GetPointer(), pointer);
+    EXPECT_THAT(Tick({300, 300}, {LeftButton}), ElementsAre(ScriptEvent::PointerClickedBackground));
+    EXPECT_THAT(Tick({102, 100}, {LeftButton}), ElementsAre(1, 2));
+    EXPECT_EQ(Hand().position, (Vector2{102, 100}));
+    Tick({102, 100}, {RightButton});
+    EXPECT_EQ(Hand().carried, box);
+    Tick({132, 130});
+    Tick({162, 160});
+    EXPECT_EQ(Hand().GetThrowVelocity(), (Vector2{20, 20}));
+    EXPECT_EQ(box.Get()->GetPlane(0), 0x7FFFFFFF - 100);
+    // In the other mode the buttons change their places.
+    Hand().buttonMode = PointerAgent::RightActivates | PointerAgent::LeftPicksUp;
+    Tick({162, 160}, {LeftButton});
+    EXPECT_FALSE(Hand().carried.IsValid());
+    Hand().handlesClicks = false;
+    EXPECT_THAT(Tick({300, 300}, {RightButton}), IsEmpty());
+}
+
+TEST_F(Pointer, DrawsWiresFromPortToPort) {
+    const AgentHandle lamp = GetAgentManager().CreateSimpleAgent({2, 3, 8}, look);
+    lamp.AsAgent().MoveTo({300, 100});
+    lamp.AsAgent().ports.SetInput(0, std::make_unique<InputPort>(lamp, "in", "", Vector2{4, 4}, 1000));
+    box.AsAgent().ports.SetOutput(0, std::make_unique<OutputPort>(box, "out", "", Vector2{4, 4}));
+    const InputPort& input = *lamp.Get()->ports.GetInput(0);
+    const Point atBox = {102, 100}, atLamp = {302, 100};
+
+    EXPECT_THAT(Tick(atBox, {LeftButton}), ElementsAre(ScriptEvent::PointerPortSelect));
+    EXPECT_THAT(Tick({200, 300}, {LeftButton}), ElementsAre(ScriptEvent::PointerPortError));
+    EXPECT_THAT(Tick(atLamp, {LeftButton}), ElementsAre(ScriptEvent::PointerPortConnect));
+    EXPECT_EQ(input.source, box.Get()->ports.GetOutput(0));
+    EXPECT_THAT(Tick(atLamp, {LeftButton}),
+                ElementsAre(ScriptEvent::PointerPortDisconnect, ScriptEvent::PointerPortSelect));
+    EXPECT_FALSE(input.source);
+    EXPECT_THAT(Tick({904, 104}), IsEmpty());
+    EXPECT_THAT(Tick({912, 104}), ElementsAre(ScriptEvent::PointerPortCancel));
+    // The port goes while its wire is in the hand.
+    Tick(atBox, {LeftButton});
+    box.Get()->ports.SetOutput(0, nullptr);
+    EXPECT_THAT(Tick(atBox), ElementsAre(ScriptEvent::PointerPortCancel));
+}
+
+TEST_F(Pointer, ComesBackWithItsFields) {
+    Hand().buttonMode = 2;
+    Hand().handlesClicks = false;
+    const AgentHandle copy = Copy(Hand());
+    ASSERT_TRUE(copy.IsPointerAgent());
+    const auto& read = copy.AsPointerAgent<PointerAgent>();
+    EXPECT_EQ(read.buttonMode, 2);
+    EXPECT_FALSE(read.handlesClicks);
+    EXPECT_EQ(read.hotspot, (Vector2{2, 3}));
+    GetAgentManager().KillAgent(copy);
+}

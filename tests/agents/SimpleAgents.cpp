@@ -1,0 +1,96 @@
+#include "agents/kinds/SimpleAgent.h"
+
+#include <gmock/gmock.h>
+
+#include "display/entity/EntityImage.h"
+#include "display/images/TintManager.h"
+#include "tests/agents/KindTest.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class SimpleAgents : public KindTest {
+  protected:
+    const AgentHandle made = GetAgentManager().CreateSimpleAgent({2, 3, 5}, look);
+    SimpleAgent& door = made.AsAgent<SimpleAgent>();
+};
+
+}  // namespace
+
+TEST_F(SimpleAgents, AreMadeByScripts) {
+    Install(ScriptEvent::Constructor, "testnote 7", {2, 3, 6});
+    EXPECT_EQ(Run("new: simp 2 3 6 \"door\" 5 1 300 outs \"made\""), "made");
+    EXPECT_EQ(TakeNotes(), std::vector{7});
+    std::vector<AgentHandle> found;
+    GetAgentManager().FindByClassifier({2, 3, 6}, found);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].Get()->GetWidth(), 11);
+    EXPECT_EQ(found[0].Get()->GetPlane(0), 300);
+    EXPECT_THAT(Run("new: simp 2 3 7 \"gate\" 5 1 300 outs \"made\""), HasSubstr("garbaged"));
+    EXPECT_EQ(GetAgentManager().CountByClassifier({2, 3, 7}), 0);
+}
+
+TEST_F(SimpleAgents, KeepTheSizeAndThePlaceOfTheirImage) {
+    door.MoveTo({20.6f, 30.2f});
+    EXPECT_EQ(door.image->position, (Point{21, 30}));
+    EXPECT_TRUE(door.ShowPose(3, 0));
+    EXPECT_EQ(door.GetWidth(), 14);
+    EXPECT_FALSE(door.ShowPose(5, 0));
+    EXPECT_EQ(door.GetPose(0), 3);
+    const uint8_t poses[] = {0, 2};
+    EXPECT_TRUE(door.SetAnimation(poses, 0));
+    Update(door);
+    EXPECT_EQ(door.GetWidth(), 11);
+    Update(door);
+    EXPECT_EQ(door.GetWidth(), 13);
+    EXPECT_TRUE(door.IsAnimationOver(0));
+}
+
+TEST_F(SimpleAgents, StepThroughTheirClicks) {
+    const auto click = [this] { return door.GetClickMessage({}); };
+    door.clickAction = 3;
+    EXPECT_EQ(click(), 3);
+    door.clickIndex = 0;
+    door.clickMessages = {-1, 5, 1};
+    EXPECT_EQ(click(), 5);
+    EXPECT_EQ(click(), 1);
+    EXPECT_EQ(click(), 5);
+    door.clickMessages = {-1, -1, -1};
+    EXPECT_EQ(click(), -1);
+}
+
+TEST_F(SimpleAgents, KeepTheirLooksWithPixelsOfTheirOwn) {
+    TintManager red;
+    red.BuildTintTable(200, 128, 128, 128, 128);
+    door.ShowPose(2, 0);
+    door.SetMirrored(true);
+    door.Tint(&red, 0, false);
+    EXPECT_TRUE(door.image->galleryByName);
+    EXPECT_TRUE(door.CloneImage(false));
+    EXPECT_FALSE(door.image->galleryByName);
+    TintAmounts amounts;
+    door.GetTint(amounts, 0);
+    EXPECT_EQ(amounts.red, 200);
+    EXPECT_EQ(door.GetPose(0), 2);
+    EXPECT_EQ(door.GetPartWidth(0), 13);
+
+    door.ScaleOwnImage(-1, 2.5f, 0);
+    EXPECT_EQ(door.GetWidth(), 26);
+    EXPECT_EQ(door.GetHeight(), 8);
+    door.ScaleOwnImage(-1, 0.3f, 0);
+    EXPECT_EQ(door.GetWidth(), 3);
+
+    const AgentHandle copy = Copy(door);
+    ASSERT_TRUE(copy.IsSimpleAgent());
+    EXPECT_EQ(copy.Get()->GetStoredPlane(), 100);
+    EXPECT_EQ(copy.Get()->GetPose(0), 2);
+    EXPECT_EQ(copy.Get()->GetMainImage()->imageSize.width, 3);
+
+    door.Unclone(0);
+    EXPECT_TRUE(door.image->galleryByName);
+    EXPECT_EQ(door.GetPose(0), 2);
+    EXPECT_EQ(door.GetAbsoluteBase(0), 1);
+    door.Tint(&red, 0, true);
+    EXPECT_EQ(door.image->imageSize.width, 11);
+}
