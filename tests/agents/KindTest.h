@@ -17,8 +17,13 @@ class KindTest : public AgentTest {
         game.Write("Images/door.s16", MakeSpriteFile(1, images));
         DirectoryManager::ReadFromConfigurationFiles();
     }
+    // The copies are in no world that would end them: each one holds itself.
+    ~KindTest() override {
+        for (AgentHandle& copy : copies)
+            if (copy.IsValid()) copy.AsAgent().MakeGarbage();
+    }
 
-    static AgentHandle Copy(const Agent& original) {
+    AgentHandle Copy(const Agent& original) {
         std::stringstream stream;
         {
             QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
@@ -30,8 +35,12 @@ class KindTest : public AgentTest {
         archive.SetCloneMode(QuillarksArchive::CloneWithOthers);
         AgentHandle read;
         archive.Read(read);
+        copies.push_back(read);
         return read;
     }
 
     const AgentAppearance look = {"door", 5, 1, 100};
+
+  private:
+    std::vector<AgentHandle> copies;
 };
