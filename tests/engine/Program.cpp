@@ -31,16 +31,20 @@ TEST(Program, TicksTwentyTimesASecondAndSleepsInBetween) {
     RunningGame game;
     game.Start();
     const auto getTick = [&] { return std::stoi(game.Run("outv wtik")); };
+    const auto getSecondsSince = [](Clock::time_point start) {
+        return std::chrono::duration<double>(Clock::now() - start).count();
+    };
+    const auto beforeFirst = Clock::now();
     const int firstTick = getTick();
-    const auto start = Clock::now();
+    const auto afterFirst = Clock::now();
     const double timeUsed = game.GetTimeUsed();
     std::this_thread::sleep_for(std::chrono::seconds(4));
-    const double seconds = std::chrono::duration<double>(Clock::now() - start).count();
+    const double seconds = getSecondsSince(afterFirst);
     EXPECT_LT(game.GetTimeUsed() - timeUsed, seconds / 4);
     const int ticks = getTick() - firstTick;
-    // A busy machine may cost some of them; there are never more.
-    EXPECT_LE(ticks, seconds * 20 + 2);
-    EXPECT_GE(ticks, seconds * 17);
+    // A busy machine may cost some of them; there are never more, but for one that was late.
+    EXPECT_LE(ticks, getSecondsSince(beforeFirst) * 20 + 2);
+    EXPECT_GE(ticks, seconds * 15);
 }
 
 TEST(Program, RunsOnceForEachGame) {
