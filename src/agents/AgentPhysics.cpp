@@ -21,6 +21,7 @@ struct Obstacle {
     Vector2 surface;  // its direction
     RoomSide side = LeftSide;
     bool isCorner = false;  // a place where walls end
+    bool isBelow = false;   // a corner on which the body can lie
     Vector2 thrownBack;     // see Reflect
 };
 
@@ -40,6 +41,7 @@ class RoomWalls {
         obstacle.move = contact.displacement;
         obstacle.squaredDistance = contact.squaredDistance;
         obstacle.isCorner = contact.isCorner;
+        obstacle.isBelow = contact.isCorner && contact.corner.y > place.y + size.y / 2;
         return true;
     }
     // The body arrives with the velocity.
@@ -192,6 +194,7 @@ template <typename Walls>
 void Flight::Run(Walls walls) {
     constexpr int32_t mostSteps = 10;
     float timeUsed = 0;
+    bool isSupported = false;
     for (int32_t step = 0; step < mostSteps; ++step) {
         const float timeLeft = 1 - timeUsed;
         if (!(timeLeft > 0)) return;
@@ -212,6 +215,8 @@ void Flight::Run(Walls walls) {
         walls.Reflect(arrival, motion, obstacle);
 
         const bool isTouching = obstacle.squaredDistance < TouchingDistance;
+        const bool isSupport = obstacle.isCorner ? obstacle.isBelow : obstacle.side == FloorSide;
+        isSupported = isSupported || isSupport;
         const bool isLanding = obstacle.side == FloorSide && !wasOnFloor && !isOnFloor;
         if (obstacle.side == FloorSide) isOnFloor = true;
         if (!hasWeight || !isTouching || obstacle.side != FloorSide || isLanding) {
@@ -222,8 +227,7 @@ void Flight::Run(Walls walls) {
         bool hasStopped = false;
         if (!hasWeight)
             velocity = obstacle.thrownBack;
-        else if ((isTouching && (obstacle.side == FloorSide || obstacle.isCorner)) ||
-                 IsTooWeakToRise(obstacle, arrival, 1 - timeUsed))
+        else if (isSupport && (isTouching || IsTooWeakToRise(obstacle, arrival, 1 - timeUsed)))
             hasStopped = Lie(obstacle, arrival);
         else
             hasStopped = Bounce(obstacle, arrival);
@@ -232,9 +236,9 @@ void Flight::Run(Walls walls) {
             return;
         }
     }
-    // Caught between walls.
+    // Caught between walls. From a crevice in the ceiling it falls again.
     velocity = {};
-    isAtRest = true;
+    isAtRest = isSupported;
 }
 
 // The metaroom is the one in which the flight began: the agent may have left it across the seam.

@@ -200,6 +200,26 @@ TEST_F(AgentPhysics, KeepsManyBallsInsideTheirRooms) {
     }
 }
 
+// Neither in a crevice nor at the edge of a ceiling.
+TEST_F(AgentPhysics, DoesNotStayUpWhereNothingHoldsIt) {
+    const int32_t metaRoom = AddMetaRoom(0, 0, 1000, 1000);
+    int32_t room = -1;
+    ASSERT_TRUE(map.AddRoom(metaRoom, 100, 130, 300, 100, 500, 500, room));
+    ASSERT_TRUE(map.AddRoom(metaRoom, 130, 160, 100, 300, 500, 500, room));
+    ASSERT_TRUE(map.AddRoom(metaRoom, 400, 500, 100, 100, 500, 500, room));
+    ASSERT_TRUE(map.AddRoom(metaRoom, 500, 600, 300, 300, 500, 500, room));
+    for (const Vector2 place : {Vector2{120, 400}, {485, 400}, {495, 400}}) {
+        for (const int32_t elasticity : {0, 5, 90}) {
+            Agent& ball = AddBall(place);
+            ball.SetElasticity(elasticity);
+            ball.velocityX.SetFloat(0.3f);
+            ball.velocityY.SetFloat(-30);
+            Run(ball, 1000);
+            EXPECT_NEAR(GetBottom(ball), 500, 0.3f) << place.x << " " << elasticity;
+        }
+    }
+}
+
 TEST_F(AgentPhysics, GoesOnAcrossTheSeamOfAWrappingMetaRoom) {
     const int32_t metaRoom = AddMetaRoom(1000, 0, 1000, 500);
     AddRoom(metaRoom, 1000, 1500, 0, 400, 400);

@@ -95,6 +95,15 @@ TEST_F(MapSweep, MeetsTheEndsOfLedges) {
     EXPECT_NEAR(contact.displacement.x, 6 - 0.1f * std::sqrt(2.0f), 0.001f);
 }
 
+// The lower right edge of the box points at the bottom of the valley, which lies two pixels below it.
+TEST_F(MapSweep, DoesNotHangAboveACornerInLineWithItsEdge) {
+    AddRoom(metaRoom, 224, 456, 500, 500, 574, 700);
+    AddRoom(metaRoom, 456, 565, 500, 500, 704, 603);
+    const Vector2 motion = {-1.69559f, 2.31255f};
+    const bool isHit = map.SweepBox({444.4424f, 663.013f}, 27, 36, motion, threshold, metaRoom, contact);
+    EXPECT_GT(GetLength(isHit ? contact.displacement : motion), 1.5f);
+}
+
 TEST_F(MapSweep, LandsStancesOnTheirFeet) {
     const int32_t room = AddBox(metaRoom, 100, 100, 300, 200);
     const auto sweep = [&](StanceFrame stance, Vector2 motion) {

@@ -10,41 +10,92 @@
 
 // A body keeps this distance from walls.
 static constexpr float clearance = 0.1f;
+// By so much a point may lie beyond a wall and still belong to this side of it.
+static constexpr float deepest = 0.02f;
 // Doors and rooms that a body does not come nearer to than this are left out before any ray runs.
 static constexpr float reach = 0.5f;
 
-bool RayHitWithClearance(Vector2 origin, Vector2 ray, Vector2 segmentStart, Vector2 segment, Vector2& stop,
-                         Vector2& contact) {
-    // Segments reach a little beyond their ends, lest rounding leaves a gap where two of them join.
-    constexpr float overlap = 0.01f;
-    const float cross = ray.x * segment.y - ray.y * segment.x;
-    if (cross == 0) return false;
-    const Vector2 fromStart = origin - segmentStart;
-    const float place = (fromStart.y * ray.x - fromStart.x * ray.y) / cross;
-    if (!(place >= -overlap && place <= 1 + overlap)) return false;
-    const float length = std::sqrt(Dot(segment, segment));
-    if (place * length < -overlap || (place - 1) * length > overlap) return false;
-
-    // Both as parts of the ray: where it meets the segment, and how much earlier it is as near as it may come.
-    const float time = (fromStart.y * segment.x - fromStart.x * segment.y) / cross;
-    const float margin = clearance * length / std::abs(cross);
-    if (time > 1 + margin || time < 0) return false;
-    stop = origin + ray * std::max(0.0f, std::min(1.0f, time) - margin);
-    contact = segmentStart + segment * std::clamp(place, 0.0f, 1.0f);
-    return true;
-}
-
 namespace {
 
-struct BodyPoint {
-    Vector2 place;
-    Vector2 inwards;  // one pixel into the body
+// Where a ray meets a segment, as parts of both.
+struct Crossing {
+    float stop;  // of the ray: where it is as near to the segment as it may come
+    float place;
 };
 
 struct Edge {
     Vector2 start;
     Vector2 direction;
 };
+
+struct BodyPoint {
+    Vector2 place;
+    Vector2 inwards;  // one pixel into the body
+};
+
+}  // namespace
+
+static float Cross(Vector2 a, Vector2 b) {
+    return a.x * b.y - a.y * b.x;
+}
+
+// The inside is a direction from the origin to where the ray's owner has its body, if it has any. An origin that
+// rounding has taken beyond the segment, away from its body, has not passed it yet.
+static bool FindCrossing(Vector2 origin, Vector2 inside, Vector2 ray, const Edge& segment, Crossing& crossing) {
+    // Segments reach a little beyond their ends, lest rounding leaves a gap where two of them join.
+    constexpr float overlap = 0.01f;
+    const Vector2 direction = segment.direction;
+    const float cross = Cross(ray, direction);
+    if (cross == 0) return false;
+    const Vector2 fromStart = origin - segment.start;
+    const float place = (fromStart.y * ray.x - fromStart.x * ray.y) / cross;
+    if (!(place >= -overlap && place <= 1 + overlap)) return false;
+    const float length = std::sqrt(Dot(direction, direction));
+    if (place * length < -overlap || (place - 1) * length > overlap) return false;
+
+    const float time = (fromStart.y * direction.x - fromStart.x * direction.y) / cross;
+    const float margin = clearance * length / std::abs(cross);
+    const bool isBeyond = time < 0 && cross * Cross(inside, direction) < 0;
+    if (time > 1 + margin || time < (isBeyond ? margin * (-deepest / clearance) : 0)) return false;
+    crossing = {std::max(0.0f, std::min(1.0f, time) - margin), std::clamp(place, 0.0f, 1.0f)};
+    return true;
+}
+
+bool RayHitWithClearance(Vector2 origin, Vector2 ray, Vector2 segmentStart, Vector2 segment, Vector2& stop,
+                         Vector2& contact) {
+    Crossing crossing;
+    if (!FindCrossing(origin, {}, ray, {segmentStart, segment}, crossing)) return false;
+    stop = origin + ray * crossing.stop;
+    contact = segmentStart + segment * crossing.place;
+    return true;
+}
+
+static bool HitDoor(const BodyPoint& point, Vector2 motion, const Door& door, Vector2& stop) {
+    Crossing crossing;
+    if (!FindCrossing(point.place, point.inwards, motion, {door.start, door.direction}, crossing)) return false;
+    stop = point.place + motion * crossing.stop;
+    return true;
+}
+
+// The same for the end of a door and an edge of a body. One that comes along the line of the edge, close to it, is free
+// until it reaches the edge itself: else bodies would hang in the air before they touch anything.
+static bool HitEdge(Vector2 corner, Vector2 ray, const Edge& edge, Vector2& stop, Vector2& contact) {
+    Crossing crossing;
+    if (!FindCrossing(corner, {}, ray, edge, crossing)) return false;
+    const float squaredLength = Dot(edge.direction, edge.direction);
+    const float along = Dot(corner - edge.start, edge.direction);
+    const float outside = along < 0 ? -along : along - squaredLength;
+    if (outside > 0) {
+        const float arrival = outside / std::abs(Dot(ray, edge.direction)) - 2 * clearance / std::sqrt(Dot(ray, ray));
+        if (arrival > 1) return false;
+        crossing.stop = std::max(crossing.stop, arrival);
+    }
+    stop = corner + ray * crossing.stop;
+    contact = edge.start + edge.direction * crossing.place;
+    return true;
+}
+
+namespace {
 
 // The parts of a body's outline that can meet walls on its way.
 struct MovingBody {
@@ -130,7 +181,6 @@ static void VisitDoors(const MovingBody& body, std::span<const RoomWithOffset> r
 // point, on the side of the segment where it belongs.
 static Vector2 FindPushOut(Vector2 point, Vector2 inside, const Edge& segment) {
     constexpr float slack = 0.02f;  // so that a body at rest is not corrected again and again
-    constexpr float deepest = 0.05f;
     const Vector2 fromStart = point - segment.start;
     const float along = Dot(fromStart, segment.direction);
     const float squaredLength = Dot(segment.direction, segment.direction);
@@ -207,7 +257,7 @@ static bool TouchBox(const MovingBody& box, const Door& door, SweepContact& best
     bool isNearer = false;
     for (size_t i = 0; i < points.size(); ++i) {
         const Vector2 point = points[i].place;
-        if (!RayHitWithClearance(point, box.motion, door.start, door.direction, stop, contact)) continue;
+        if (!HitDoor(points[i], box.motion, door, stop)) continue;
         const Vector2 move = stop - point;
         if (!(Dot(move, move) < best.squaredDistance)) continue;
         best.squaredDistance = Dot(move, move);
@@ -221,9 +271,8 @@ static bool TouchBox(const MovingBody& box, const Door& door, SweepContact& best
     }
     // An end at the same distance counts for more than the door: the bounce then takes all doors there into account.
     for (const Vector2 corner : {door.start, door.end}) {
-        const auto edge = std::ranges::find_if(edges, [&](const Edge& any) {
-            return RayHitWithClearance(corner, -box.motion, any.start, any.direction, stop, contact);
-        });
+        const auto edge = std::ranges::find_if(
+            edges, [&](const Edge& any) { return HitEdge(corner, -box.motion, any, stop, contact); });
         if (edge == edges.end()) continue;
         const Vector2 move = corner - stop;
         if (!(Dot(move, move) <= best.squaredDistance)) continue;
@@ -280,15 +329,14 @@ static bool TouchStance(const MovingBody& stance, const Door& door, SweepContact
     Vector2 stop, contact;
     for (int32_t i = 0; i < 4; ++i) {
         const Vector2 point = stance.points[i].place;
-        if (!RayHitWithClearance(point, stance.motion, door.start, door.direction, stop, contact) ||
-            !replace(i < 2 ? i : -1, stop - point, stop))
+        if (!HitDoor(stance.points[i], stance.motion, door, stop) || !replace(i < 2 ? i : -1, stop - point, stop))
             continue;
         best.door = &door;
         best.isCorner = false;
     }
     for (const Edge& edge : stance.GetEdges()) {
         for (const Vector2 corner : {door.start, door.end}) {
-            if (!RayHitWithClearance(corner, -stance.motion, edge.start, edge.direction, stop, contact)) continue;
+            if (!HitEdge(corner, -stance.motion, edge, stop, contact)) continue;
             const int32_t foot = contact == stance.points[0].place ? 0 : contact == stance.points[1].place ? 1 : -1;
             if (!replace(foot, corner - stop, corner + (contact - stop))) continue;
             best.door = nullptr;
