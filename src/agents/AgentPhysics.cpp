@@ -22,7 +22,7 @@ struct Obstacle {
     RoomSide side = LeftSide;
     bool isCorner = false;  // a place where walls end
     bool isBelow = false;   // a corner on which the body can lie
-    Vector2 thrownBack;     // see Reflect
+    Vector2 thrownBack{};   // see Reflect
 };
 
 Vector2 ReflectAbout(Vector2 axis, Vector2 velocity) {
