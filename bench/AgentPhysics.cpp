@@ -4,6 +4,7 @@
 #include "agents/manager/AgentManager.h"
 #include "common/Catalogue.h"
 #include "common/Random.h"
+#include "tests/world/GameTexts.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
@@ -13,8 +14,7 @@ namespace {
 
 void MoveBalls(benchmark::State& state, uint32_t furtherAttributes, bool wraps) {
     theCatalogue.Clear();
-    theCatalogue.ReadText("ARRAY \"Navigable CA Indices\" 1\n\"6\"\nARRAY \"World Friendly Name\" 1\n\"place\"\n",
-                          "bench");
+    theCatalogue.ReadText(MakeGameTexts(), "bench");
     theWorld = std::make_unique<World>();
     theWorld->ResetToNewWorld();
     Map& map = theWorld->GetMap();

@@ -10,6 +10,7 @@
 #include "script/language/LanguageAssembly.h"
 #include "script/language/SyntaxFile.h"
 #include "script/scriptorium/Scriptorium.h"
+#include "tests/world/GameTexts.h"
 #include "world/World.h"
 
 // The part of a tick that belongs to the agents, in a world of 10,000.
@@ -27,8 +28,7 @@ class Crowd {
             FillDispatchTables(theZELKDescription);
         }
         theCatalogue.Clear();
-        theCatalogue.ReadText("ARRAY \"Navigable CA Indices\" 1\n\"6\"\nARRAY \"World Friendly Name\" 1\n\"place\"\n",
-                              "bench");
+        theCatalogue.ReadText(MakeGameTexts(), "bench");
         theWorld = std::make_unique<World>();
         theWorld->ResetToNewWorld();
         if (*timerScript) {
