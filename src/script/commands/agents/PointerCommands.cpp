@@ -104,9 +104,9 @@ int32_t IntegerRV_HOTA(ZELKMachine& machine) {
 }
 
 const RegisterHandlers registration = {
-    {"CLAC", Command_CLAC},   {"CLAC", IntegerRV_CLAC}, {"CLIK", Command_CLIK},   {"CLIK", IntegerRV_CLIK},
-    {"IMSK", Command_IMSK},   {"IMSK", IntegerRV_IMSK}, {"MOUS", Command_MOUS},   {"PURE", Command_PURE},
-    {"PURE", IntegerRV_PURE}, {"HOTS", AgentRV_HOTS},   {"HOTR", AgentRV_HOTR},   {"HOTP", IntegerRV_HOTP},
+    {"CLAC", Command_CLAC},   {"CLAC", IntegerRV_CLAC}, {"CLIK", Command_CLIK}, {"CLIK", IntegerRV_CLIK},
+    {"IMSK", Command_IMSK},   {"IMSK", IntegerRV_IMSK}, {"MOUS", Command_MOUS}, {"PURE", Command_PURE},
+    {"PURE", IntegerRV_PURE}, {"HOTS", AgentRV_HOTS},   {"HOTR", AgentRV_HOTR}, {"HOTP", IntegerRV_HOTP},
     {"HOTA", IntegerRV_HOTA},
 };
 

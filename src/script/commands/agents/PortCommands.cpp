@@ -36,8 +36,7 @@ void Command_PRT_INEW(ZELKMachine& machine) {
     const Vector2 place = FetchPlace(machine);
     const int32_t message = machine.FetchInteger();
     if (!MayHavePort(number)) return;
-    target->ports.SetInput(number,
-                           std::make_unique<InputPort>(target.GetHandle(), name, description, place, message));
+    target->ports.SetInput(number, std::make_unique<InputPort>(target.GetHandle(), name, description, place, message));
 }
 void Command_PRT_ONEW(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
@@ -173,10 +172,12 @@ void Command_ECON(ZELKMachine& machine) {
 }
 
 const RegisterHandlers registration = {
-    {"PRT: INEW", Command_PRT_INEW},   {"PRT: IZAP", Command_PRT_IZAP},   {"PRT: ONEW", Command_PRT_ONEW},
-    {"PRT: OZAP", Command_PRT_OZAP},   {"PRT: JOIN", Command_PRT_JOIN},   {"PRT: SEND", Command_PRT_SEND},
-    {"PRT: BANG", Command_PRT_BANG},   {"PRT: KRAK", Command_PRT_KRAK},   {"PRT: ITOT", IntegerRV_PRT_ITOT},
-    {"PRT: OTOT", IntegerRV_PRT_OTOT}, {"PRT: FROM", IntegerRV_PRT_FROM}, {"PRT: NAME", StringRV_PRT_NAME},
+    {"PRT: INEW", Command_PRT_INEW},   {"PRT: IZAP", Command_PRT_IZAP},
+    {"PRT: ONEW", Command_PRT_ONEW},   {"PRT: OZAP", Command_PRT_OZAP},
+    {"PRT: JOIN", Command_PRT_JOIN},   {"PRT: SEND", Command_PRT_SEND},
+    {"PRT: BANG", Command_PRT_BANG},   {"PRT: KRAK", Command_PRT_KRAK},
+    {"PRT: ITOT", IntegerRV_PRT_ITOT}, {"PRT: OTOT", IntegerRV_PRT_OTOT},
+    {"PRT: FROM", IntegerRV_PRT_FROM}, {"PRT: NAME", StringRV_PRT_NAME},
     {"PRT: FRMA", AgentRV_PRT_FRMA},   {"ECON", Command_ECON},
 };
 
