@@ -38,6 +38,16 @@ struct ChemicalSource {
     auto operator<=>(const ChemicalSource&) const = default;
 };
 
+// The script that causes an event.
+struct ScriptContext {
+    int32_t family = -1;
+    int32_t genus = -1;
+    int32_t species = -1;
+    int32_t event = -1;
+    uint32_t owner = 0;
+    int32_t line = -1;
+};
+
 // Records what goes on inside one creature for a reader outside the engine. Costs over a megabyte: it lives only while
 // somebody reads it, and is never saved. Whoever records something asks first whether the creature has a monitor.
 class CreatureMonitor final : public BrainMonitorSink {
@@ -117,17 +127,7 @@ class CreatureMonitor final : public BrainMonitorSink {
         ScriptScope& operator=(const ScriptScope&) = delete;
 
       private:
-        struct Context {
-            int32_t family = -1;
-            int32_t genus = -1;
-            int32_t species = -1;
-            int32_t event = -1;
-            uint32_t owner = 0;
-            int32_t line = -1;
-        };
-        friend CreatureMonitor;
-        static inline Context currentScript;
-        Context previous;
+        ScriptContext previous;
     };
 
   private:
@@ -138,7 +138,7 @@ class CreatureMonitor final : public BrainMonitorSink {
         int32_t sequence = 0;
         uint32_t worldTick = 0;
         uint32_t engineTick = 0;
-        ScriptScope::Context script;
+        ScriptContext script;
         EventKind kind = StimulusEvent;
         uint32_t fieldCount = 0;
         std::array<Field, MostFields> fields;
@@ -158,6 +158,7 @@ class CreatureMonitor final : public BrainMonitorSink {
     std::map<std::pair<int32_t, ChemicalSource>, ChemicalTotal> statistics;
 
     static inline int32_t liveCount = 0;
+    static inline ScriptContext currentScript;
 };
 
 // Says what chemicals change for while this object lives. Without a monitor it does nothing.
