@@ -27,9 +27,9 @@ TEST_F(AttributeWords, MissTheTargetBeforeOrAfterTheirOperands) {
 }
 
 TEST_F(AttributeWords, KeepWhatAnAgentIsLike) {
-    Check(handle, {{"attr 131 outv attr imsk 12 outv imsk", "13112"},
-                   {"fric 150 elas 50 aero 100 tick 5", ""},
-                   {"paus 1 outv paus paus 2 outv paus paus 1.4 outv paus paus 0.5 outv paus", "1010"}});
+    CheckFor(handle, {{"attr 131 outv attr imsk 12 outv imsk", "13112"},
+                      {"fric 150 elas 50 aero 100 tick 5", ""},
+                      {"paus 1 outv paus paus 2 outv paus paus 1.4 outv paus paus 0.5 outv paus", "1010"}});
     EXPECT_EQ(agent.friction, 150);
     EXPECT_EQ(agent.frictionFactor, -0.5f);
     EXPECT_EQ(agent.elasticityFactor, 0.5f);
@@ -52,9 +52,9 @@ TEST_F(AttributeWords, SetAttributesThatDoNotFitThePlace) {
 
 TEST_F(AttributeWords, PermitOnlyWhatHasAScript) {
     Install(ScriptEvent::Activate1, "stop");
-    Check(handle, {{"bhvr 33 outv bhvr", "33"},
-                   {"bhvr 3 outv bhvr", Fail(RunError::NoScriptToPermit, 3) + "33"},
-                   {"bhvr 4 bhvr 16", Fail(RunError::NoScriptToPermit, 4) + Fail(RunError::NoScriptToPermit, 16)}});
+    CheckFor(handle, {{"bhvr 33 outv bhvr", "33"},
+                      {"bhvr 3 outv bhvr", Fail(RunError::NoScriptToPermit, 3) + "33"},
+                      {"bhvr 4 bhvr 16", Fail(RunError::NoScriptToPermit, 4) + Fail(RunError::NoScriptToPermit, 16)}});
     GetApp().myDialect = 1;
     EXPECT_EQ(Ask(handle, "bhvr 3 outv bhvr"), "3");
     GetApp().myDialect = 0;
@@ -76,9 +76,9 @@ TEST_F(AttributeWords, WalkThroughParts) {
     const AgentHandle made = GetAgentManager().CreateCompoundAgent({2, 3, 5}, look);
     auto part = std::make_unique<CompoundPart>(GalleryFilePath("door"), 0, Vector2(), 0, 2);
     ASSERT_TRUE(made.AsCompoundAgent<CompoundAgent>().AddPart(2, std::move(part)));
-    Check(made, {{"outv pnxt -1 outv pnxt 0 outv pnxt 1 outv pnxt 2 outv pnxt 3 outv pnxt 100", "022-100"},
-                 {"outv pwth part 2 outv pwth part 9 outv pwth outv wdth outv hght", "111011114"}});
-    Check(handle, {{"outv pnxt -1 outv pnxt 0 outv pnxt 7", "0-10"}});
+    CheckFor(made, {{"outv pnxt -1 outv pnxt 0 outv pnxt 1 outv pnxt 2 outv pnxt 3 outv pnxt 100", "022-100"},
+                    {"outv pwth part 2 outv pwth part 9 outv pwth outv wdth outv hght", "111011114"}});
+    CheckFor(handle, {{"outv pnxt -1 outv pnxt 0 outv pnxt 7", "0-10"}});
     agent.SetWidth(10.5f);
     agent.SetHeight(11.5f);
     EXPECT_EQ(Ask(handle, "part 3 outv pwth outv wdth outv hght"), "101012");

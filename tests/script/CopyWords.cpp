@@ -86,14 +86,14 @@ TEST_F(CopyWords, KeepAgentsAsBlobs) {
     EXPECT_FALSE(first.variables[0].GetAgent().IsValid());
     door.AsAgent().attributes = Agent::Floatable;
     EXPECT_EQ(Copy(door, store + "seta va99 frbl va00").movementStatus, Agent::Floating);
-    Check(door, {{store + "doif frbl va00 ne frbl va00 outv 1 endi", "1"},
-                 {"setv va00 5 tobl va00 null outv va00", Fail(RunError::NoAgent) + "5"}});
+    CheckFor(door, {{store + "doif frbl va00 ne frbl va00 outv 1 endi", "1"},
+                    {"setv va00 5 tobl va00 null outv va00", Fail(RunError::NoAgent) + "5"}});
 }
 
 TEST_F(CopyWords, RefuseWhatHoldsNoAgent) {
     const int32_t before = Agent::GetLiveAgentCount();
     const std::string noBlob = Fail(RunError::NotABlob), damaged = Fail(RunError::DamagedBlob);
-    Check(handle, {{"targ frbl 5 targ frbl \"a\" targ frbl null", noBlob + noBlob + noBlob}});
+    CheckFor(handle, {{"targ frbl 5 targ frbl \"a\" targ frbl null", noBlob + noBlob + noBlob}});
     const ZELKVar genes = [] {
         ZELKVar variable;
         variable.SetBlob("");

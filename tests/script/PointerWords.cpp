@@ -21,18 +21,18 @@ class PointerWords : public TargetTest {
 
 TEST_F(PointerWords, ChooseWhatAClickSends) {
     const std::string all = " outv clac outs \" \" outv clik 0 outv clik 1 outv clik 2 outv clik 3";
-    Check(handle, {{"clac 7" + all, "7 -2-2-2-2"},
-                   {"clik 10 20 30" + all, "-2 1102030"},
-                   {"clik 5 -1 -1" + all, "-2 15-1-1"},
-                   {"clik -1 -1 -1" + all, "-1 -2-2-2-2"},
-                   {"clac -2" + all, "-2 -1-2-2-2"},
-                   {"outv clik 4 outv clik -1", Fail(RunError::NoClick) + Fail(RunError::NoClick)}});
+    CheckFor(handle, {{"clac 7" + all, "7 -2-2-2-2"},
+                      {"clik 10 20 30" + all, "-2 1102030"},
+                      {"clik 5 -1 -1" + all, "-2 15-1-1"},
+                      {"clik -1 -1 -1" + all, "-1 -2-2-2-2"},
+                      {"clac -2" + all, "-2 -1-2-2-2"},
+                      {"outv clik 4 outv clik -1", Fail(RunError::NoClick) + Fail(RunError::NoClick)}});
     EXPECT_EQ(RunThrough("outv clik 4"), Fail(RunError::NoTarget));
 }
 
 TEST_F(PointerWords, DoNothingWithoutAPointer) {
-    Check(handle, {{"pure 1 mous 1 outv pure outv hotp outv hota targ", "-1-1-1"},
-                   {"doif hots eq null and hotr eq null outv 1 endi", "1"}});
+    CheckFor(handle, {{"pure 1 mous 1 outv pure outv hotp outv hota targ", "-1-1-1"},
+                      {"doif hots eq null and hotr eq null outv 1 endi", "1"}});
 }
 
 TEST_F(PointerWords, ChangeThePointer) {
