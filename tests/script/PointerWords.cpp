@@ -44,7 +44,7 @@ TEST_F(PointerWords, ChangeThePointer) {
 TEST_F(PointerWords, FindWhatIsUnderTheHand) {
     PointerAgent& hand = MakePointer();
     hand.followsMouse = false;
-    hand.MoveTo({102, 101});
+    hand.MoveTo({102, 100});
     const std::string ask =
         "doif hots eq null outs \"none\" endi doif hots eq targ outs \"it\" endi "
         "doif hotr eq targ outs \"it\" endi outv hotp outv hota targ";

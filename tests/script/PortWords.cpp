@@ -39,6 +39,7 @@ TEST_F(PortWords, ConnectAndSend) {
              {{"prt: inew 2 \"in\" \"\" 0 0 1000 prt: join ov00 1 targ 2", ""},
               {"outv prt: from 2 outv prt: from 1 seta va00 prt: frma 2 doif va00 eq ov00 outv 1 endi", "1-11"}});
     EXPECT_EQ(Ask(handle, "prt: send 1 42 prt: send 0 42"), noPort);
+    TakeNotes();
     theWorld->DeliverMessages();
     EXPECT_THAT(TakeNotes(), ElementsAre(42, 0));
     EXPECT_EQ(other.ports.GetInput(2)->signalGlow, InputPort::BrightGlow);
