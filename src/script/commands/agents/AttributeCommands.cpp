@@ -6,6 +6,7 @@
 #include "app/App.h"
 #include "common/Numbers.h"
 #include "creature/AgentCategories.h"
+#include "creature/Creature.h"
 #include "script/commands/Handlers.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "world/World.h"
@@ -151,7 +152,26 @@ int32_t IntegerRV_ONTV(ZELKMachine& machine) {
     return agent.AsAgent().IsOnScreen();
 }
 
-// --- Others ---
+// --- Names and numbers ---
+
+PointerAgent& GetPointer() {
+    return GetAgentManager().GetPointer().AsPointerAgent<PointerAgent>();
+}
+// Creatures that still call the hand by its old name learn the new one.
+void Command_HAND(ZELKMachine& machine) {
+    const std::string name = machine.FetchString();
+    PointerAgent& pointer = GetPointer();
+    if (name == pointer.name) return;
+    const int32_t category =
+        pointer.category >= 0 ? pointer.category : theAgentCategories.Find(pointer.GetClassifier());
+    if (category >= 0)
+        for (const AgentHandle& creature : GetAgentManager().GetCreatures())
+            creature.AsCreature<Creature>().LearnNewName(category, pointer.name, name);
+    pointer.name = name;
+}
+void StringRV_HAND(ZELKMachine&, std::string& result) {
+    result = GetPointer().name;
+}
 
 // The lawn is cut as long as little grass stands on it.
 int32_t IntegerRV_MOWS(ZELKMachine&) {
@@ -164,7 +184,7 @@ const RegisterHandlers registration = {
     {"PART", Command_PART},   {"PNXT", IntegerRV_PNXT}, {"PWTH", IntegerRV_PWTH}, {"WDTH", IntegerRV_WDTH},
     {"HGHT", IntegerRV_HGHT}, {"TICK", Command_TICK},   {"PAUS", Command_PAUS},   {"PAUS", IntegerRV_PAUS},
     {"STPT", Command_STPT},   {"SHOW", Command_SHOW},   {"SHOW", IntegerRV_SHOW}, {"VISI", IntegerRV_VISI},
-    {"ONTV", IntegerRV_ONTV}, {"MOWS", IntegerRV_MOWS},
+    {"ONTV", IntegerRV_ONTV}, {"MOWS", IntegerRV_MOWS}, {"HAND", Command_HAND},   {"HAND", StringRV_HAND},
 };
 
 }  // namespace
