@@ -5,12 +5,15 @@
 #include "common/ErrorReport.h"
 #include "creature/genome/GenomeSlots.h"
 #include "creature/genome/Moniker.h"
+#include "persistence/PersistentObjectFactory.h"
 #include "platform/Files.h"
 
 namespace {
 
 constexpr uint8_t lifeStageCount = 7;
 constexpr uint8_t variantCount = 9;  // with 0, which stands for all
+
+const RegisterPersistent<Genome> registration("Genome");
 
 }  // namespace
 

@@ -54,7 +54,10 @@ class Genome : public PersistentObject {
     uint8_t GetSwitchOnAge() const { return switchOnAge; }
 
     // Of the gene that the last search found, before any of it is read: how often it was doubled.
-    uint8_t GetGeneration() const { return data[cursor - GeneHeaderLength + GeneGenerationPlace]; }
+    uint8_t GetGeneration() const {
+        const size_t place = cursor - GeneHeaderLength + GeneGenerationPlace;
+        return place < data.size() ? data[place] : 0;
+    }
 
     // --- Reading at the cursor ---
 
