@@ -32,7 +32,7 @@ TEST_F(PortWords, MakeAndRemovePorts) {
 
 TEST_F(PortWords, ConnectAndSend) {
     const std::string noPort = Fail(RunError::NoPort);
-    Install(1000, "testnote _p1_ testnote _p2_ doif from ne ov00 testnote 99 endi", {2, 3, 5});
+    Install(1000, "inst testnote _p1_ testnote _p2_ doif from ne ov00 testnote 99 endi", {2, 3, 5});
     CheckFor(handle,
              {{"prt: onew 1 \"out\" \"\" 0 0 prt: join targ 1 ov00 0 prt: join targ 0 ov00 0", noPort + noPort}});
     CheckFor(other.GetSelfHandle(),
