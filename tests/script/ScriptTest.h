@@ -35,6 +35,11 @@ class ScriptTest : public testing::Test {
         std::string output;
     };
     static void Check(std::initializer_list<Case> cases);
+    // What RunThrough writes for an error.
+    template <typename... Arguments>
+    static std::string Fail(RunError error, const Arguments&... arguments) {
+        return "[" + FormatText(GetRunErrorText(error), arguments...) + "]";
+    }
 
   public:
     // For tests of other things that run scripts. Forget when they are over.
