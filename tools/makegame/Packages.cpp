@@ -14,11 +14,13 @@ namespace {
 // What the packages are made of, as the engine reads it. Gone with the object: it is no part of the game.
 class Parts {
   public:
-    explicit Parts(const fs::path& sources) : folder(MakeTemporaryFolder()) {
+    explicit Parts(const fs::path& sources) : Parts() {
         MadeFolder made(folder, platform::GetProgramPath());
         MakePictures(sources, ".", made);
         for (const fs::path& file : ListSources(sources, ".zlk"))
             made.Write(file.filename().string(), ReadScripts(file));
+        for (const fs::path& file : ListSources(sources, ".catalogue"))
+            made.Write(file.filename().string(), ReadSource(file));
     }
     ~Parts() {
         std::error_code ignored;
@@ -30,6 +32,9 @@ class Parts {
     const fs::path& GetFolder() const { return folder; }
 
   private:
+    // The folder goes also when something is wrong with what comes into it.
+    Parts() : folder(MakeTemporaryFolder()) {}
+
     static std::string MakeTemporaryFolder() {
         std::string name = (fs::temp_directory_path() / "makegame.XXXXXX").string();
         if (!mkdtemp(name.data())) throw SourceError(name, "cannot be made");
@@ -50,7 +55,7 @@ std::string CompilePackage(const fs::path& source, const fs::path& parts) {
 
 void MakePackages(const fs::path& folder, MadeFolder& made) {
     std::vector<fs::path> sources;
-    for (const char* const extension : {".pray", ".zlk", ".pic"})
+    for (const char* const extension : {".pray", ".zlk", ".pic", ".catalogue"})
         std::ranges::copy(ListSources(folder, extension), std::back_inserter(sources));
     std::vector<fs::path> changed;
     for (const fs::path& source : ListSources(folder, ".pray"))

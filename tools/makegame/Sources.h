@@ -16,7 +16,8 @@ void MakeCatalogues(const std::filesystem::path& catalogue, const std::filesyste
 void MakeScripts(const std::filesystem::path& scripts, MadeFolder& made);
 // Drawings (see Drawing.h) become sprite files and backgrounds.
 void MakePictures(const std::filesystem::path& drawings, const std::string& target, MadeFolder& made);
-// Agents that come into the game later. Beside the source of a package lie the scripts and pictures that it names.
+// Agents that come into the game later. Beside the source of a package lie the scripts, pictures and texts that it
+// names.
 void MakePackages(const std::filesystem::path& packages, MadeFolder& made);
 // Genes, one a line (see Genomes.cpp), become genetics files.
 void MakeGenomes(const std::filesystem::path& genomes, MadeFolder& made);
