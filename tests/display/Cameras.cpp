@@ -90,6 +90,9 @@ TEST_F(Cameras, GoRoundAWrappingMetaRoom) {
     const auto line = camera.CreateLine({2990, 2200}, {2010, 2200}, {}, 0);
     ASSERT_TRUE(line);
     EXPECT_EQ(line->bound, (Rect{2990, 2200, 3011, 2201}));
+    const auto floor = camera.CreateLine({2100, 2200}, {2990, 2200}, {}, 0, MainCamera::LineWay::AsGiven);
+    ASSERT_TRUE(floor);
+    EXPECT_EQ(floor->bound, (Rect{2100, 2200, 2991, 2201}));
 }
 
 TEST_F(Cameras, PanFasterAndSlower) {
