@@ -1,0 +1,30 @@
+#include "creature/faculties/Faculty.h"
+
+#include "agents/AgentHandle.h"
+#include "creature/Creature.h"
+#include "persistence/PersistentObjectFactory.h"
+#include "persistence/QuillarksArchive.h"
+
+namespace {
+
+const RegisterPersistent<Faculty> registration("Faculty");
+
+}  // namespace
+
+bool Faculty::Write(QuillarksArchive& archive) const {
+    archive.Write(active);
+    return true;
+}
+
+bool Faculty::Read(QuillarksArchive& archive) {
+    const int32_t version = archive.GetVersion();
+    if (version < 3) return false;
+    if (version < 15) {
+        AgentHandle owner;
+        archive.Read(owner);
+        creature = &owner.AsCreature();
+    } else if (version >= 39) {
+        archive.Read(active);
+    }
+    return true;
+}

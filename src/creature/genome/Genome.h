@@ -1,0 +1,165 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "common/Exceptions.h"
+#include "persistence/PersistentObject.h"
+
+class GenomeSlots;
+
+// The kinds of genes, as genetics files number them. Each kind has subtypes of its own.
+enum GeneType { BrainGene, ChemistryGene, CreatureGene, OrganGene };
+enum BrainGeneSubtype { LobeGene, TractGene = 2, BrainGeneSubtypeCount };
+enum ChemistryGeneSubtype {
+    ReceptorGene,
+    EmitterGene,
+    ReactionGene,
+    HalfLivesGene,
+    InitialConcentrationGene,
+    NeuroemitterGene,
+    ChemistryGeneSubtypeCount
+};
+enum CreatureGeneSubtype {
+    StimulusGene,
+    GenusGene,
+    AppearanceGene,
+    PoseGene,
+    GaitGene,
+    InstinctGene,
+    PigmentGene,
+    TintRotationGene,
+    ExpressionGene,
+    CreatureGeneSubtypeCount
+};
+enum OrganGeneSubtype { WholeOrganGene, OrganGeneSubtypeCount };
+
+// The genes of one creature, as they stand in its genetics file. Readers walk over them with a cursor: a search puts it
+// on the data of the next gene that is expressed for the genome's sex, variant and age, and the reads take the data
+// from there. A damaged genome ends early: past its end a search finds nothing and a read gives 0.
+//
+// Archives never hold the genes. Slots hold monikers, and monikers name the files.
+class Genome : public PersistentObject {
+  public:
+    // Raised at 166 for a file that cannot be opened, at 182 for one that holds no genes, at 272 when writing failed,
+    // at 594 for a gene that is too long to copy.
+    class GenomeException : public NumberedException<uint16_t> {
+      public:
+        using NumberedException::NumberedException;
+    };
+
+    enum Sex { NoSex, Male, Female };
+    static constexpr size_t maxGeneLength = 1024;  // a gene is shorter, with its header
+
+    Genome() = default;
+    Genome(const std::string& path, int32_t sex, uint8_t age, int32_t variant, std::string moniker);
+    // Without genes when there is no such slot, or nothing in it.
+    Genome(const GenomeSlots& slots, int32_t index, int32_t sex, uint8_t age, int32_t variant);
+
+    const char* GetClassName() const override { return "Genome"; }
+
+    void Write(const std::string& path) const;
+    using PersistentObject::Write;
+
+    // --- Search ---
+
+    // Every reader begins with it, and again before it looks for another kind of gene.
+    void Rewind();
+    // Moves to the data of the next expressed gene of that kind. With anyAge, genes of all life stages count. A search
+    // can stop at the next gene of a kind (-1 as stopSubtype: of any subtype), or at any gene of the type stopTypeAny:
+    // it then gives false and stands where it began.
+    bool FindGene(int32_t type, int32_t subtype, int32_t subtypeCount, bool anyAge = false, int32_t stopType = -1,
+                  int32_t stopSubtype = -1, int32_t stopTypeAny = -1);
+    // The last search came to the end of the genes.
+    bool IsAtEnd() const { return atEnd; }
+    // Of the gene that the last search looked at; 255 after a rewind.
+    uint8_t GetSwitchOnAge() const { return switchOnAge; }
+
+    // --- Reading at the cursor ---
+
+    uint8_t ReadByte() { return cursor < data.size() ? data[cursor++] : 0; }
+    // Below the count.
+    uint8_t ReadCodon(int32_t count) { return uint8_t(ReadByte() % count); }
+    // 0 to 1.
+    float ReadFloat() { return float(ReadByte()) / 255.0f; }
+    // -1 to 1.
+    float ReadSignedFloat() { return float(ReadByte() % 249) / 124.0f - 1.0f; }
+    // The high byte comes first.
+    uint16_t ReadWord();
+    // Four characters in their order in the file, the first in the lowest byte.
+    uint32_t ReadToken();
+
+    // --- Positions, for a reader that reads a stretch of genes more than once ---
+
+    size_t GetCursor() const { return cursor; }
+    void SetCursor(size_t position) { cursor = position; }
+    size_t GetSectionStart() const { return sectionStart; }
+    void SetSectionStart(size_t position) { sectionStart = position; }
+    size_t GetSectionResume() const { return sectionResume; }
+    void SetSectionResume(size_t position) { sectionResume = position; }
+
+    // --- The creature that the genes make ---
+
+    const std::string& GetMoniker() const { return moniker; }
+    void SetMoniker(std::string name) { moniker = std::move(name); }
+    int32_t GetSex() const { return sex; }
+    void SetSex(int32_t newSex) { sex = newSex; }
+    int32_t GetVariant() const { return variant; }
+    void SetVariant(int32_t newVariant) { variant = newVariant; }
+    // The life stage whose genes are found. A reader may look at earlier ones, and puts it back.
+    uint8_t GetAge() const { return age; }
+    void SetAge(uint8_t lifeStage) { age = lifeStage; }
+
+    // Counted from 0: an agent's genus is one more.
+    uint8_t GetGenus() const { return genusPlace < data.size() ? data[genusPlace] : 0; }
+    // The genes and the end marker.
+    std::span<const uint8_t> GetData() const { return data; }
+    size_t GetLength() const { return data.size(); }
+    // The genome is that of a copy: it names no parents.
+    void ForgetParents();
+
+    // --- Descent ---
+
+    // Makes this new genome the child of two others: runs of genes of one and of the other, with mutations. Chances and
+    // degrees run from 0 to 1. The parents' cursors move, and a gene that was doubled counts one generation more in its
+    // parent: never write that parent back.
+    void Cross(Genome& mother, Genome& father, float motherChance, float motherDegree, float fatherChance,
+               float fatherDegree);
+    int32_t GetPointMutations() const { return pointMutations; }
+    int32_t GetCrossoverPoints() const { return crossoverPoints; }
+
+  private:
+    static constexpr size_t genusPlace = 12;
+    static constexpr size_t motherPlace = 13;
+    static constexpr size_t fatherPlace = 45;
+    static constexpr size_t parentLength = 32;
+
+    void Load(const std::string& path);
+    bool IsMarkerAt(size_t position, const char* marker) const;
+    // The next gene or the end, from the cursor on.
+    void SkipToMarker();
+
+    // Both append what the source's cursor stands on, perhaps changed.
+    void CopyByte(Genome& source, bool isMutable, uint8_t mutability, float chance, float degree, bool offsetAllowed);
+    void CopyGene(Genome& source, float chance, float degree);
+    void StampParent(size_t position, const std::string& parent);
+
+    std::vector<uint8_t> data;
+    size_t sectionStart = 0;
+    size_t sectionResume = 0;
+    size_t cursor = 0;
+    std::string moniker;
+    int32_t sex = Male;
+    int32_t variant = 0;
+    uint8_t age = 0;
+    bool atEnd = false;
+    uint8_t switchOnAge = 255;
+    int32_t pointMutations = 0;
+    int32_t crossoverPoints = 0;
+};
+
+// Reports genes out of which nothing can be built: the text of that number, with the argument in it.
+std::string GenomeMessage(int32_t index, const std::string& text);

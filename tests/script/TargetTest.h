@@ -1,0 +1,27 @@
+#pragma once
+
+#include <initializer_list>
+#include <string>
+
+#include "script/machine/RunErrors.h"
+#include "tests/agents/KindTest.h"
+
+// Scripts that begin with a target of their own: six images, of which its own ones begin with the second.
+class TargetTest : public KindTest {
+  protected:
+    static void CheckSimple(std::initializer_list<Case> cases) {
+        CheckWith("new: simp 2 3 5 \"door\" 5 1 100 ", cases);
+    }
+    // That is part 0.
+    static void CheckCompound(std::initializer_list<Case> cases) {
+        CheckWith("new: comp 2 3 5 \"door\" 5 1 100 ", cases);
+    }
+    static void CheckWith(const std::string& start, std::initializer_list<Case> cases) {
+        for (const auto& [source, output] : cases) EXPECT_EQ(RunThrough(start + source), output) << source;
+    }
+    // What a script leaves in its output for a command that fails.
+    template <typename... Arguments>
+    static std::string Fail(RunError error, const Arguments&... arguments) {
+        return "[" + FormatText(GetRunErrorText(error), arguments...) + "]";
+    }
+};
