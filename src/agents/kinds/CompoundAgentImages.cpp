@@ -6,7 +6,6 @@
 #include "display/entity/EntityImage.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
-#include "display/images/SpriteFileReader.h"
 #include "display/scene/Sprite.h"
 
 // --- Finding parts ---
@@ -174,7 +173,7 @@ void CompoundAgent::SaveGallery(const FilePath& file) const {
 
 bool CompoundAgent::UsesWideImageFormat() const {
     const EntityImage* const main = FindImage(0);
-    return main && main->sprite && main->sprite->gallery && (main->sprite->gallery->flags & SpriteHasPngData);
+    return main && main->UsesWideFormat();
 }
 
 void CompoundAgent::GalleryReloaded(Gallery& gallery) {
