@@ -11,9 +11,7 @@ class GeometryWords : public KindTest {
         simple.AsAgent().MoveTo({20, 30});
         compound.AsAgent().MoveTo({80, 90});
     }
-    static void CheckSimple(std::initializer_list<Case> cases) {
-        for (const auto& [source, output] : cases) EXPECT_EQ(RunThrough("rtar 5 1 1 " + source), output) << source;
-    }
+    static void CheckSimple(std::initializer_list<Case> cases) { CheckWith("rtar 5 1 1 ", cases); }
 
     const AgentHandle simple = GetAgentManager().CreateSimpleAgent({5, 1, 1}, look);
     const AgentHandle compound = GetAgentManager().CreateCompoundAgent({5, 1, 2}, look);
@@ -49,7 +47,8 @@ TEST_F(GeometryWords, SetRangeAndPlane) {
     CheckSimple({{"outv rnge rnge 1.5 rnge 1 rnge 46000 rnge -7 outv rnge",
                   "500.000000" + refused + refused + refused + "1.500000"},
                  {"rnge 45999 outv rnge outv plne plne 7 outv plne", "45999.0000001007"}});
-    Check({{"rtar 5 1 2 outv plne plne 9 outv plne outv pose", "10090"}});
+    Check({{"rtar 5 1 2 outv plne plne 9 outv plne part 3 plne 5 outv plne outv pose outv phgt part 0 outv plne",
+            "10090-149"}});
 }
 
 TEST_F(GeometryWords, SetHandlePoints) {

@@ -10,9 +10,7 @@ class MotionWords : public AgentTest {
         agent.SetWidth(20);
         agent.SetHeight(40);
     }
-    static void CheckTarget(std::initializer_list<Case> cases) {
-        for (const auto& [source, output] : cases) EXPECT_EQ(RunThrough("rtar 2 3 4 " + source), output) << source;
-    }
+    static void CheckTarget(std::initializer_list<Case> cases) { CheckWith("rtar 2 3 4 ", cases); }
 };
 
 TEST_F(MotionWords, Turn) {

@@ -17,9 +17,7 @@ class MovementWords : public AgentTest {
         agent.SetHeight(20);
     }
     // Whoever says TARG means the agent.
-    static void CheckTarget(std::initializer_list<Case> cases) {
-        for (const auto& [source, output] : cases) EXPECT_EQ(RunThrough("rtar 2 3 4 " + source), output) << source;
-    }
+    static void CheckTarget(std::initializer_list<Case> cases) { CheckWith("rtar 2 3 4 ", cases); }
 
     Map& map = theWorld->GetMap();
 };
