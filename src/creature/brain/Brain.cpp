@@ -71,7 +71,7 @@ Brain::~Brain() = default;
 
 void Brain::ReadFromGenome(Genome& genome) {
     genome.Rewind();
-    while (lobes.size() < mostLobes && genome.FindGene(BrainGene, LobeGene, BrainGeneCount)) {
+    while (lobes.size() < mostLobes && genome.FindGene(BrainGene, LobeGene, BrainGeneSubtypeCount)) {
         try {
             auto lobe = std::make_unique<Lobe>(genome);
             lobe->id = lobes.empty() ? 0 : lobes.back()->id + 1;
@@ -87,7 +87,7 @@ void Brain::ReadFromGenome(Genome& genome) {
     }
 
     genome.Rewind();
-    while (tracts.size() < mostTracts && genome.FindGene(BrainGene, TractGene, BrainGeneCount)) {
+    while (tracts.size() < mostTracts && genome.FindGene(BrainGene, TractGene, BrainGeneSubtypeCount)) {
         try {
             auto tract = std::make_unique<Tract>(genome, lobes);
             tract->id = tracts.empty() ? 0 : tracts.back()->id + 1;
@@ -103,7 +103,7 @@ void Brain::ReadFromGenome(Genome& genome) {
     for (const auto& component : components) component->Initialise();
 
     genome.Rewind();
-    while (genome.FindGene(CreatureGene, InstinctGene, CreatureGeneCount))
+    while (genome.FindGene(CreatureGene, InstinctGene, CreatureGeneSubtypeCount))
         if (instincts.size() < MostInstincts) instincts.push_back(std::make_unique<Instinct>(*this, genome));
 }
 

@@ -1,6 +1,7 @@
 #include "creature/brain/Lobe.h"
 
 #include <cstring>
+#include <utility>
 
 #include "common/Format.h"
 #include "creature/genome/Genome.h"
