@@ -22,8 +22,7 @@ const std::string& GetVowels() {
 }
 
 const std::string& GetConsonants() {
-    static const std::string consonants =
-        GetLetters("vocab_consonants", "bcdfghjklmnpqrstvwxyzBCDFGHJKLMNPQRSTVWXYZ");
+    static const std::string consonants = GetLetters("vocab_consonants", "bcdfghjklmnpqrstvwxyzBCDFGHJKLMNPQRSTVWXYZ");
     return consonants;
 }
 
