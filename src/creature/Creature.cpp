@@ -11,6 +11,7 @@
 #include "common/ErrorReport.h"
 #include "creature/brain/Brain.h"
 #include "creature/chemistry/Biochemistry.h"
+#include "creature/chemistry/Loci.h"
 #include "creature/CreatureMonitor.h"
 #include "creature/faculties/ExpressiveFaculty.h"
 #include "creature/faculties/LifeFaculty.h"
@@ -150,11 +151,10 @@ float* Creature::GetLocusAddress(int32_t kind, int32_t organ, int32_t tissue, in
     for (const auto& faculty : faculties)
         if (float* const address = faculty->GetLocusAddress(kind, organ, tissue, locus)) return address;
 
-    constexpr int32_t creatureOrgan = 1, circulatoryTissue = 1, sensorimotorTissue = 4, driveTissue = 5;
-    if (organ != creatureOrgan || locus < 0) return &invalidLocus;
-    if (tissue == driveTissue && size_t(locus) < drives.size()) return &drives[size_t(locus)];
-    if (tissue == circulatoryTissue && size_t(locus) < floatingLoci.size()) return &floatingLoci[size_t(locus)];
-    if (tissue == sensorimotorTissue && kind == ChemicallyActive::EmitterLocus) {
+    if (organ != Locus::CreatureOrgan || locus < 0) return &invalidLocus;
+    if (tissue == Locus::Drives && size_t(locus) < drives.size()) return &drives[size_t(locus)];
+    if (tissue == Locus::Circulatory && size_t(locus) < floatingLoci.size()) return &floatingLoci[size_t(locus)];
+    if (tissue == Locus::Sensorimotor && kind != ChemicallyActive::ReceptorLocus) {
         if (locus == 0) return &constantLocus;
         if (locus == 5) return &roomLocus;
         if (locus == 9) return &bodyLocus;

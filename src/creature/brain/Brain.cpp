@@ -8,6 +8,7 @@
 #include "creature/brain/Instinct.h"
 #include "creature/brain/Lobe.h"
 #include "creature/brain/Tract.h"
+#include "creature/chemistry/Loci.h"
 #include "creature/genome/Genome.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
@@ -128,7 +129,7 @@ int32_t Brain::ActionScriptToNeuron(int32_t script) {
 
 // The first four states of each neuron are loci.
 float* Brain::GetLocusAddress(int32_t /*kind*/, int32_t organ, int32_t tissue, int32_t locus) {
-    if (organ != 0 || locus < 0) return nullptr;
+    if (organ != Locus::BrainOrgan || locus < 0) return nullptr;
     const auto found =
         std::find_if(lobes.rbegin(), lobes.rend(), [&](const Lobe* lobe) { return lobe->tissue == tissue; });
     if (found == lobes.rend() || !(*found)->HasNeuron(locus / 4)) return nullptr;

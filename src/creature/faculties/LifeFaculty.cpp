@@ -7,6 +7,7 @@
 #include "agents/ScriptEvents.h"
 #include "creature/brain/Brain.h"
 #include "creature/chemistry/Biochemistry.h"
+#include "creature/chemistry/Loci.h"
 #include "creature/Creature.h"
 #include "creature/CreatureMonitor.h"
 #include "creature/faculties/MotorFaculty.h"
@@ -50,12 +51,11 @@ bool LifeFaculty::Read(QuillarksArchive& archive) {
 }
 
 float* LifeFaculty::GetLocusAddress(int32_t kind, int32_t organ, int32_t tissue, int32_t locus) {
-    constexpr int32_t creatureOrgan = 1, somaticTissue = 0, immuneTissue = 3, sensorimotorTissue = 4;
-    if (organ != creatureOrgan) return nullptr;
-    if (tissue == somaticTissue && kind == ReceptorLocus && locus >= 0 && locus < StageCount)
+    if (organ != Locus::CreatureOrgan) return nullptr;
+    if (tissue == Locus::Somatic && kind == ReceptorLocus && locus >= 0 && locus < StageCount)
         return &ageTriggers[size_t(locus)];
-    if (tissue == immuneTissue && locus == 0 && (kind == ReceptorLocus || kind == EmitterLocus)) return &dieTrigger;
-    if (tissue == sensorimotorTissue && locus == 1 && kind == EmitterLocus) return &asleep;
+    if (tissue == Locus::Immune && locus == 0) return &dieTrigger;
+    if (tissue == Locus::Sensorimotor && kind == EmitterLocus && locus == 1) return &asleep;
     return nullptr;
 }
 

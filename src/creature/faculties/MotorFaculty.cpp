@@ -11,6 +11,7 @@
 #include "creature/AgentCategories.h"
 #include "creature/brain/Brain.h"
 #include "creature/brain/Lobe.h"
+#include "creature/chemistry/Loci.h"
 #include "creature/CreatureFacultyInterface.h"
 #include "creature/CreatureMonitor.h"
 #include "creature/faculties/LifeFaculty.h"
@@ -72,8 +73,9 @@ bool MotorFaculty::Read(QuillarksArchive& archive) {
 }
 
 float* MotorFaculty::GetLocusAddress(int32_t kind, int32_t organ, int32_t tissue, int32_t locus) {
-    constexpr int32_t creatureOrgan = 1, sensorimotorTissue = 4, firstEmitter = 14;
-    if (organ != creatureOrgan || tissue != sensorimotorTissue || (kind != ReceptorLocus && kind != EmitterLocus))
+    constexpr int32_t firstEmitter = 14;
+    if (organ != Locus::CreatureOrgan || tissue != Locus::Sensorimotor ||
+        (kind != ReceptorLocus && kind != EmitterLocus))
         return nullptr;
     const int64_t action = int64_t(locus) - (kind == EmitterLocus ? firstEmitter : 0);
     return action >= 0 && action < InvoluntaryCount ? &involuntary[size_t(action)].level : nullptr;

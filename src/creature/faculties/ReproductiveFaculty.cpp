@@ -1,6 +1,7 @@
 #include "creature/faculties/ReproductiveFaculty.h"
 
 #include "agents/AgentFacultyInterface.h"
+#include "creature/chemistry/Loci.h"
 #include "creature/genome/GenomeSlots.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
@@ -34,11 +35,10 @@ void ReproductiveFaculty::Update() {
 }
 
 float* ReproductiveFaculty::GetLocusAddress(int32_t kind, int32_t organ, int32_t tissue, int32_t locus) {
-    constexpr int32_t creatureOrgan = 1, reproductiveTissue = 2;
-    if (organ != creatureOrgan || tissue != reproductiveTissue) return nullptr;
+    if (organ != Locus::CreatureOrgan || tissue != Locus::Reproductive || locus < 0) return nullptr;
     float* const loci[] = {&fertile, &pregnant, &ovulate, &receptive, &chanceOfMutation, &degreeOfMutation};
     // What the chemistry cannot change has no receptor.
     constexpr int32_t count = 6, emittersOnly = 2;
-    const int32_t place = kind == ReceptorLocus ? locus + emittersOnly : locus;
-    return locus >= 0 && place < count && (kind == ReceptorLocus || kind == EmitterLocus) ? loci[place] : nullptr;
+    if (kind == ReceptorLocus && locus < count - emittersOnly) return loci[locus + emittersOnly];
+    return kind != ReceptorLocus && locus < count ? loci[locus] : nullptr;
 }

@@ -57,6 +57,7 @@ class SensoryFaculty : public Faculty {
     // Changes a chemical so that the creature learns from the change, when a drive stands behind it.
     ChemicalResult ApplyStimulusChemical(int32_t chemical, float amount, int32_t action, const AgentHandle& source);
 
+    const Stimulus& GetStimulus(int32_t number) const { return stimuli[size_t(number)]; }
     int32_t GetDriveCount() const { return int32_t(driveChemicals.size()); }
     // -1 for a drive that does not exist.
     int32_t GetDriveChemical(int32_t drive) const {
