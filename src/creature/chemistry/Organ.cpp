@@ -352,7 +352,8 @@ bool Organ::Read(QuillarksArchive& archive) {
     receptorGroups.resize(size_t(groupCount));
     for (ReceptorGroup& group : receptorGroups) {
         archive.Read(group);
-        archive.CheckRange(!group.empty() && std::ranges::find(group, nullptr) == group.end());
+        archive.CheckRange(!group.empty() &&
+                           std::ranges::all_of(group, [](const auto& receptor) { return bool(receptor); }));
         receptorCount += int32_t(group.size());
     }
     const int32_t emitterCount = std::clamp(archive.Get<int32_t>(), 0, MostEmitters);
