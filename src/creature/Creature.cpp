@@ -208,6 +208,13 @@ void Creature::Speak(const std::string& text) {
     GetLinguisticFaculty().SpeakSentence(text);
 }
 
+void Creature::LearnNewName(int32_t category, const std::string& oldName, const std::string& newName) {
+    LinguisticFaculty& language = GetLinguisticFaculty();
+    if (category >= 0 && category < language.GetWordCount(LinguisticFaculty::Noun) &&
+        language.GetWord(LinguisticFaculty::Noun, category).word == oldName)
+        language.LearnWord(LinguisticFaculty::Noun, category, newName, true);
+}
+
 // --- IT ---
 
 void Creature::SetItAgent(const AgentHandle& agent) {

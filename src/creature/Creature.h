@@ -89,7 +89,7 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
 
     // The agents of a category have a new name. A creature whose noun for them is exactly the old one learns the new
     // one, perfectly; others, and those without a noun for the category, keep theirs.
-    virtual void LearnNewName(int32_t category, const std::string& oldName, const std::string& newName);
+    void LearnNewName(int32_t category, const std::string& oldName, const std::string& newName);
 
     std::string motherMoniker;
     std::string fatherMoniker;

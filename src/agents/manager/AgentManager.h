@@ -172,6 +172,9 @@ class AgentManager {
         AgentManager& manager;
     };
 
+    template <typename Make>
+    AgentHandle MakeCreature(int32_t family, const AgentHandle& geneHolder, int32_t slot, int32_t sex, int32_t variant,
+                             const char* source, Make make);
     void Enter(const AgentHandle& handle);
     void TakeFromKind(const Registration& registration);
     void RemoveFromLists(Agent& agent);

@@ -52,6 +52,7 @@ class SkeletalCreature : public Creature {
     bool IsGrown() const { return skeletonBuilt; }
     // A new body from the same genes, with the overrides below. The old one stays when that fails.
     bool RebuildBody();
+    void RebuildFromGenome() override { RebuildBody(); }
     bool PrepareForLifeStage(int32_t stage) override;
     // After files have changed: does it show them?
     bool UsesBodyFile(const std::string& fileName, int32_t directoryKind) const;

@@ -83,6 +83,8 @@ class EntityImage : public PersistentObject {
     std::shared_ptr<Bitmap> FindPoseBitmap(int32_t pose) const;
     // As it is drawn; null without one.
     const TintParameters* GetDrawnTint() const;
+    // Does the gallery keep 32-bit pixels in its file?
+    bool UsesWideFormat() const;
     // Writes the gallery as it is now.
     void SaveGallery(const FilePath& path) const;
 
@@ -114,6 +116,8 @@ class EntityImage : public PersistentObject {
     bool SetOverlayImage(int32_t index, int32_t layer, int32_t key);
     // From one layer; on the lowest one the image itself shows again.
     void RemoveOverlayImage(size_t layer);
+    // From an image that this one is about to replace.
+    void TakeOverlaysAndLines(EntityImage& old);
 
     // --- Effects ---
 
