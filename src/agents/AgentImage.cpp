@@ -121,7 +121,7 @@ void Agent::SaveGallery(const FilePath& file) const {
     if (image) image->SaveGallery(file);
 }
 bool Agent::UsesWideImageFormat() const {
-    return false;
+    return image && image->UsesWideFormat();
 }
 void Agent::GalleryReloaded(Gallery& gallery) {
     if (!image || !image->OnGalleryChanged(&gallery)) return;

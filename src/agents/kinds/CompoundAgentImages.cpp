@@ -6,7 +6,6 @@
 #include "display/entity/EntityImage.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
-#include "display/images/SpriteFileReader.h"
 #include "display/scene/Sprite.h"
 
 // --- Finding parts ---
@@ -174,23 +173,21 @@ void CompoundAgent::SaveGallery(const FilePath& file) const {
 
 bool CompoundAgent::UsesWideImageFormat() const {
     const EntityImage* const main = FindImage(0);
-    return main && main->sprite && main->sprite->gallery && (main->sprite->gallery->flags & SpriteHasPngData);
+    return main && main->UsesWideFormat();
 }
 
 void CompoundAgent::GalleryReloaded(Gallery& gallery) {
     for (int32_t number = 0; number < GetPartCount(); ++number) {
-        EntityImage* const image = FindImage(number);
-        if (!image || !image->OnGalleryChanged(&gallery) || number != 0) continue;
+        CompoundPart* const part = GetPart(number);
+        if (!part || !part->OnGalleryChanged(gallery) || number != 0) continue;
         TakeImageSize();
-        pickUpPoints.resize(image->imageCount, {-1, -1});
-        carryPoints.resize(image->imageCount, {-1, -1});
+        pickUpPoints.resize(part->image->imageCount, {-1, -1});
+        carryPoints.resize(part->image->imageCount, {-1, -1});
     }
 }
 
 void CompoundAgent::GalleryReleasing(Gallery& gallery) {
-    ForParts(EveryPart, [&gallery](CompoundPart& part) {
-        if (part.image) part.image->ReleaseGalleryBitmaps(gallery);
-    });
+    ForParts(EveryPart, [&gallery](CompoundPart& part) { part.ReleaseGalleryBitmaps(gallery); });
 }
 
 bool CompoundAgent::SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t part) const {
@@ -347,7 +344,6 @@ void CompoundAgent::ResetLines() {
 }
 
 bool CompoundAgent::NeedsExtendedFormat() const {
-    return Agent::NeedsExtendedFormat() || std::ranges::any_of(parts, [](const auto& part) {
-               return part && (part->mirrored || part->flipped || (part->image && part->image->HasDrawingEffects()));
-           });
+    return Agent::NeedsExtendedFormat() ||
+           std::ranges::any_of(parts, [](const auto& part) { return part && part->NeedsExtendedFormat(); });
 }
