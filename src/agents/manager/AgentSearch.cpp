@@ -3,9 +3,9 @@
 #include <tuple>
 #include <utility>
 
+#include "agents/kinds/PointerAgent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/manager/AgentSpatialIndex.h"
-#include "display/cameras/ZoomedView.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
@@ -118,7 +118,8 @@ AgentHandle AgentManager::FindUnderPoint(Vector2 point, const AgentHandle& exclu
                                          bool includeClickThrough) {
     const bool isForPointer = excluded.IsPointerAgent();
     const bool looksThrough = isForPointer && !includeClickThrough;
-    const Vector2 pointOnScreenLayer = isForPointer ? MapToZoomedView(point) : point;
+    const Vector2 pointOnScreenLayer =
+        isForPointer ? excluded.AsPointerAgent<PointerAgent>().GetHotspotOnScreen() : point;
     AgentHandle found;
     int32_t highestPlane = -1;
     ForEachAgent([&](const Agent& agent) {
