@@ -65,6 +65,8 @@ class App {
     std::string BuildWindowTitle() const;
     static std::string GetVersionString();
     static std::string GetEditionVersion();
+    // Where packages are looked for from the next refresh on: those of the game and of the user, and exported creatures.
+    static void SetUpPrayDirectories();
 
     // --- View ---
 
@@ -163,7 +165,6 @@ class App {
     bool LoadModules();
     void BuildLanguage();
     void ReadUserSettings();
-    void SetUpPray();
     bool SetUpView();
     void CreateProgressBar();
     void SetUpSound();

@@ -10,6 +10,7 @@
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
 #include "common/Random.h"
+#include "common/pray/PrayManager.h"
 #include "display/galleries/SharedGallery.h"
 #include "network/ModuleInterface.h"
 #include "persistence/FilePath.h"
@@ -48,6 +49,9 @@ bool App::Init() {
     BuildLanguage();
     Log("Flight recorder self reference ;-)");
     ReadUserSettings();
+    Log("Setting up PRAY system");
+    GetPrayManager().language = GetLanguage();
+    SetUpPrayDirectories();
     Log("Seeding random number generators");
     SeedRandom(std::random_device{}());
     Log("Setting up view");
@@ -102,6 +106,20 @@ void App::BuildLanguage() {
     Log("Making syntax file for ZELK tool");
     WriteSyntaxFiles(theZELKDescription);
     FillDispatchTables(theZELKDescription);
+}
+
+void App::SetUpPrayDirectories() {
+    std::vector<std::string>& directories = GetPrayManager().resourceDirectories;
+    const auto addAll = [&directories](DirectoryKind kind) {
+        for (int32_t i = 0; i < DirectoryManager::GetDirectoryCount(kind); ++i)
+            directories.push_back(DirectoryManager::GetDirectory(kind, i, false));
+    };
+    directories.clear();
+    addAll(ResourceFilesDirectory);
+    const std::string ofUser = DirectoryManager::GetMainDirectory(ResourceFilesDirectory, true);
+    if (!ofUser.empty() && ofUser != DirectoryManager::GetMainDirectory(ResourceFilesDirectory))
+        directories.push_back(ofUser);
+    addAll(ExportedQuillarksDirectory);
 }
 
 void App::ReadUserSettings() {

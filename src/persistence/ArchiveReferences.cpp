@@ -113,6 +113,10 @@ void QuillarksArchive::ThrowWrongClass(const PersistentObject& object) {
     throw Exception(std::string("KXA0022: object of class '") + object.GetClassName() + "' in the place of another");
 }
 
+void QuillarksArchive::ThrowOutOfRange() {
+    throw Exception("KXA0010: range check failed");
+}
+
 void QuillarksArchive::ThrowSecondOwner(const PersistentObject& object) {
     throw Exception(std::string("KXA0020: object with two owners (class '") + object.GetClassName() + "')");
 }

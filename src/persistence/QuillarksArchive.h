@@ -231,6 +231,12 @@ class QuillarksArchive {
     // True once GetWriteSubstitute gave something to write in this object's place.
     bool WasSubstituted(const PersistentObject& object) const { return substituted.contains(&object); }
 
+    // For whoever reads a number that is going to index or count something.
+    static void CheckRange(bool isInRange) {
+        if (!isInRange) [[unlikely]]
+            ThrowOutOfRange();
+    }
+
     // Floats that other objects point at: the target is written before any reference to it.
     void WriteFloatRefTarget(const float& value);
     void WriteFloatRef(const float* target);
@@ -254,6 +260,7 @@ class QuillarksArchive {
 
     explicit QuillarksArchive(bool storing);
 
+    [[noreturn]] static void ThrowOutOfRange();
     void WriteAcrossBuffer(const void* from, size_t count);
     void CompressBuffer();
     void ReadAcrossBuffer(void* to, size_t count);

@@ -433,8 +433,8 @@ bool FileHandle::SetLength(int64_t length) {
     return Repeat([&] { return ftruncate(descriptor, length); }) == 0;
 }
 
-void FileHandle::Close() {
-    if (descriptor >= 0) close(std::exchange(descriptor, -1));
+bool FileHandle::Close() {
+    return descriptor < 0 || close(std::exchange(descriptor, -1)) == 0;
 }
 
 }  // namespace platform

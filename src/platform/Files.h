@@ -74,7 +74,8 @@ class FileHandle {
     int64_t Write(int64_t offset, const void* from, size_t count);
     int64_t GetSize() const;
     bool SetLength(int64_t length);
-    void Close();
+    // False when something that was written may be lost.
+    bool Close();
 
   private:
     int descriptor = -1;

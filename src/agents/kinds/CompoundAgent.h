@@ -57,6 +57,8 @@ class CompoundAgent : public Agent {
     void Hide() override;
     bool IsShown() const override;
     void SetCameraShy(bool isShy) override;
+    Camera* GetPartCamera(int32_t part) const override;
+    int32_t FindPartWithCamera(const Camera* camera) const override;
 
     bool ShowPose(int32_t pose, int32_t part) override;
     int32_t GetPose(int32_t part) const override;

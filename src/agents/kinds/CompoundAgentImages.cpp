@@ -59,15 +59,11 @@ bool CompoundAgent::IsOnScreen() const {
 }
 
 void CompoundAgent::Show() {
-    ForParts(EveryPart, [](CompoundPart& part) {
-        if (part.image && part.image->sprite) part.image->LinkToCamera(true);
-    });
+    ForParts(EveryPart, [](CompoundPart& part) { part.Show(); });
 }
 
 void CompoundAgent::Hide() {
-    ForParts(EveryPart, [](CompoundPart& part) {
-        if (part.image) part.image->Unlink();
-    });
+    ForParts(EveryPart, [](CompoundPart& part) { part.Hide(); });
 }
 
 bool CompoundAgent::IsShown() const {
@@ -79,11 +75,22 @@ void CompoundAgent::SetCameraShy(bool isShy) {
     ForParts(EveryPart, [isShy](CompoundPart& part) { part.SetCameraShy(isShy); });
 }
 
+Camera* CompoundAgent::GetPartCamera(int32_t part) const {
+    const CompoundPart* const found = GetPart(part);
+    return found ? found->GetCamera() : nullptr;
+}
+
+int32_t CompoundAgent::FindPartWithCamera(const Camera* camera) const {
+    if (!camera) return -1;
+    const auto found =
+        std::ranges::find_if(parts, [camera](const auto& part) { return part && part->GetCamera() == camera; });
+    return found == parts.end() ? -1 : int32_t(found - parts.begin());
+}
+
 // --- Poses ---
 
 bool CompoundAgent::ShowPose(int32_t pose, int32_t part) {
-    EntityImage* const image = FindImage(part);
-    if (!image || !image->ShowPose(pose)) return false;
+    if (!GetPart(part) || !GetPart(part)->ShowPose(pose)) return false;
     if (part == 0) TakeImageSize();
     return true;
 }

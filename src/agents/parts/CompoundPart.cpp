@@ -21,6 +21,8 @@ constexpr Point Nowhere = {-7654, -7654};
 
 }  // namespace
 
+CompoundPart::CompoundPart() = default;
+
 CompoundPart::CompoundPart(const FilePath& gallery, int32_t firstImage, Vector2 offset, int32_t relativePlane,
                            int32_t imageCount)
     : image(
@@ -65,15 +67,25 @@ bool CompoundPart::Read(QuillarksArchive& archive) {
 
 // --- With its agent ---
 
+template <typename Change>
+void CompoundPart::ChangeImages(Change change) const {
+    if (image) change(*image);
+    for (EntityImage* const front : GetFrontImages())
+        if (front) change(*front);
+}
+
 void CompoundPart::FollowAgent(Vector2 agentPosition) {
     // Rounded apart: parts keep their distance from one another wherever the agent is.
     if (image)
         image->SetPosition({WrappingAdd(RoundToInteger(agentPosition.x), RoundToInteger(offset.x)),
                             WrappingAdd(RoundToInteger(agentPosition.y), RoundToInteger(offset.y))});
+    const Point place = {RoundToInteger(agentPosition.x + offset.x), RoundToInteger(agentPosition.y + offset.y)};
+    for (EntityImage* const front : GetFrontImages())
+        if (front) front->SetPosition(place);
 }
 
 void CompoundPart::FollowPlane(int32_t mainPlane) {
-    if (image) image->SetPlane(WrappingAdd(mainPlane, relativePlane));
+    ChangeImages([plane = WrappingAdd(mainPlane, relativePlane)](EntityImage& each) { each.SetPlane(plane); });
 }
 
 void CompoundPart::Animate() {
@@ -92,13 +104,27 @@ FloatRect CompoundPart::GetArea() const {
 
 // --- Looks ---
 
+void CompoundPart::Show() {
+    ChangeImages([](EntityImage& each) {
+        if (each.sprite) each.LinkToCamera(true);
+    });
+}
+
+void CompoundPart::Hide() {
+    ChangeImages([](EntityImage& each) { each.Unlink(); });
+}
+
+bool CompoundPart::ShowPose(int32_t pose) {
+    return image && image->ShowPose(pose);
+}
+
 void CompoundPart::SetMirrored(bool on) {
-    if (image) image->SetMirrored(on);
+    ChangeImages([on](EntityImage& each) { each.SetMirrored(on); });
     OnImageChanged();
 }
 
 void CompoundPart::SetFlipped(bool on) {
-    if (image) image->SetFlipped(on);
+    ChangeImages([on](EntityImage& each) { each.SetFlipped(on); });
     OnImageChanged();
 }
 
@@ -107,11 +133,11 @@ void CompoundPart::SetBlockSize(Size size) {
 }
 
 void CompoundPart::SetCameraShy(bool isShy) {
-    if (image) image->SetCameraShy(isShy);
+    ChangeImages([isShy](EntityImage& each) { each.SetCameraShy(isShy); });
 }
 
 void CompoundPart::SetDrawingLayer(int32_t layer) {
-    if (image) image->SetFloating(layer);
+    ChangeImages([layer](EntityImage& each) { each.SetFloating(layer); });
 }
 
 bool CompoundPart::SetAnimation(std::span<const uint8_t> poses) {
@@ -141,15 +167,15 @@ void CompoundPart::Unclone() {
 }
 
 void CompoundPart::SetAlpha(int32_t transparency, bool on) {
-    if (image) image->SetAlpha(transparency, on);
+    ChangeImages([=](EntityImage& each) { each.SetAlpha(transparency, on); });
 }
 
 void CompoundPart::SetShader(const std::string& name, const ShaderParameters& parameters) {
-    if (image) image->SetShader(name, parameters);
+    ChangeImages([&](EntityImage& each) { each.SetShader(name, parameters); });
 }
 
 void CompoundPart::SetShaderBleed(const ShaderBleed& bleed) {
-    if (image) image->SetShaderBleed(bleed);
+    ChangeImages([&bleed](EntityImage& each) { each.SetShaderBleed(bleed); });
 }
 
 int32_t CompoundPart::GetShaderBleed() const {
@@ -157,5 +183,7 @@ int32_t CompoundPart::GetShaderBleed() const {
 }
 
 void CompoundPart::UpdateShader() {
-    if (image && !image->shaderName.empty()) image->ApplyShader();
+    ChangeImages([](EntityImage& each) {
+        if (!each.shaderName.empty()) each.ApplyShader();
+    });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -9,6 +10,7 @@
 #include "display/engine/ShaderParameters.h"
 #include "persistence/PersistentObject.h"
 
+class Camera;
 class CompoundAgent;
 class EntityImage;
 class FilePath;
@@ -23,13 +25,17 @@ class CompoundPart : public PersistentObject {
     enum Flag : int32_t {
         AnyPart = 1,
         TakesMessages = 2,  // those that its agent gets
-        Button = 8,
-        TextEntry = 64,
+        TextPart = 4,
+        TextEntry = 8,
+        GraphPart = 16,
+        CameraView = 32,
+        Button = 64,
+        Generative = 128,
         TakesClicks = Button | TextEntry,
     };
 
     // For an archive to fill.
-    CompoundPart() = default;
+    CompoundPart();
     // Throws when there is no such gallery.
     CompoundPart(const FilePath& gallery, int32_t firstImage, Vector2 offset, int32_t relativePlane,
                  int32_t imageCount);
@@ -50,25 +56,33 @@ class CompoundPart : public PersistentObject {
     // In the world, both ends included.
     FloatRect GetArea() const;
 
-    // --- Looks. Whoever changes the image directly calls OnImageChanged ---
+    // --- Looks, of the image and of those in front of it. Whoever changes the image directly calls OnImageChanged ---
+
+    // In the main camera's views, or out of them.
+    void Show();
+    void Hide();
+    virtual bool ShowPose(int32_t pose);
 
     virtual void OnImageChanged() {}
-    virtual void SetMirrored(bool on);
-    virtual void SetFlipped(bool on);
-    virtual void SetBlockSize(Size size);
-    virtual void SetCameraShy(bool isShy);
-    virtual void SetDrawingLayer(int32_t layer);
+    void SetMirrored(bool on);
+    void SetFlipped(bool on);
+    void SetBlockSize(Size size);
+    void SetCameraShy(bool isShy);
+    void SetDrawingLayer(int32_t layer);
     virtual bool SetAnimation(std::span<const uint8_t> poses);
-    virtual void SetFrameRate(int32_t rate);
-    virtual void DrawLine(Point from, Point to, const LineStyle& style);
-    virtual void ResetLines();
+    void SetFrameRate(int32_t rate);
+    void DrawLine(Point from, Point to, const LineStyle& style);
+    void ResetLines();
     virtual void Tint(TintManager* tint, bool currentFrameOnly);
-    virtual void Unclone();
-    virtual void SetAlpha(int32_t transparency, bool on);
-    virtual void SetShader(const std::string& name, const ShaderParameters& parameters);
-    virtual void SetShaderBleed(const ShaderBleed& bleed);
-    virtual int32_t GetShaderBleed() const;
-    virtual void UpdateShader();
+    void Unclone();
+    void SetAlpha(int32_t transparency, bool on);
+    void SetShader(const std::string& name, const ShaderParameters& parameters);
+    void SetShaderBleed(const ShaderBleed& bleed);
+    int32_t GetShaderBleed() const;
+    void UpdateShader();
+
+    // Of a part with a view of the world; else null.
+    virtual Camera* GetCamera() const { return nullptr; }
 
     std::unique_ptr<EntityImage> image;  // some parts have none
     CompoundAgent* agent = nullptr;      // whose part it is
@@ -78,4 +92,14 @@ class CompoundPart : public PersistentObject {
     bool pixelHitTest = true;  // clicks on transparent pixels miss
     bool mirrored = false;     // against its agent
     bool flipped = false;
+
+  protected:
+    // What a part draws in front of its image; null for none.
+    using FrontImages = std::array<EntityImage*, 2>;
+    virtual FrontImages GetFrontImages() const { return {}; }
+
+  private:
+    // Calls change(EntityImage&) for the image and for those in front of it.
+    template <typename Change>
+    void ChangeImages(Change change) const;
 };

@@ -6,6 +6,7 @@
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
 #include "common/LocalisedFiles.h"
+#include "common/pray/PrayManager.h"
 #include "creature/AgentCategories.h"
 #include "persistence/DirectoryManager.h"
 
@@ -57,6 +58,17 @@ void AddWorldTexts(Catalogue& all, const std::string& language) {
                             directory);
 }
 
+// The game says which files are packages. What a package may hold stands in the catalogue too.
+void RefreshPackages() {
+    constexpr const char* tag = "Pray System File Extensions";
+    if (!theCatalogue.HasTag(tag)) return;
+    std::vector<std::string> extensions;
+    for (int32_t i = 0; i < theCatalogue.GetCount(tag); ++i) extensions.push_back(theCatalogue.GetText(tag, i));
+    extensions.insert(extensions.end(), {"lxagent", "lxcreature"});
+    GetPrayManager().SetFileExtensions(std::move(extensions));
+    GetPrayManager().Refresh();
+}
+
 }  // namespace
 
 std::string App::GetLanguage() {
@@ -75,5 +87,6 @@ bool App::RefreshCatalogue() {
     }
     AddWorldTexts(texts, language);
     theCatalogue.Swap(texts);
+    RefreshPackages();
     return true;
 }

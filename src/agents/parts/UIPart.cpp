@@ -1,0 +1,56 @@
+#include "agents/parts/UIPart.h"
+
+#include "display/entity/ClonedEntityImage.h"
+#include "display/galleries/Gallery.h"
+#include "display/galleries/TintedGalleryCache.h"
+#include "display/images/Bitmap.h"
+#include "display/scene/Sprite.h"
+#include "persistence/QuillarksArchive.h"
+
+UIPart::UIPart(int32_t flags) {
+    this->flags = flags;
+}
+
+UIPart::UIPart(int32_t flags, const FilePath& gallery, int32_t firstImage, Vector2 offset, int32_t relativePlane)
+    : CompoundPart(gallery, firstImage, offset, relativePlane, 0),
+      surfaceImage(std::make_unique<ClonedEntityImage>(gallery, relativePlane, Point(), uint32_t(firstImage), 1)) {
+    this->flags = flags;
+    surfaceImage->LinkToCamera(true);
+}
+
+UIPart::~UIPart() = default;
+
+bool UIPart::Write(QuillarksArchive& archive) const {
+    CompoundPart::Write(archive);
+    archive.WriteObject(surfaceImage);
+    return true;
+}
+
+bool UIPart::Read(QuillarksArchive& archive) {
+    if (!CompoundPart::Read(archive)) return false;
+    archive.ReadObject(surfaceImage);
+    return true;
+}
+
+UIPart::FrontImages UIPart::GetFrontImages() const {
+    return {surfaceImage.get()};
+}
+
+// The surface lies on the image like a foil. Mirrors and fades are set on both anyway.
+void UIPart::OnImageChanged() {
+    if (!surfaceImage || !surfaceImage->sprite || !image) return;
+    surfaceImage->sprite->options = image->sprite ? image->sprite->options : DrawOptions();
+    surfaceImage->scaled = surfaceImage->sprite->options.scaled;
+    surfaceImage->SetPosition(surfaceImage->position);
+}
+
+void UIPart::Tint(TintManager* tint, bool currentFrameOnly) {
+    if (surfaceImage && surfaceImage->sprite && surfaceImage->sprite->gallery && tint)
+        TintGallery(*surfaceImage->sprite->gallery, *tint);
+    CompoundPart::Tint(tint, currentFrameOnly);
+}
+
+Bitmap* UIPart::GetSurface() const {
+    const Sprite* const sprite = surfaceImage ? surfaceImage->sprite.get() : nullptr;
+    return sprite && sprite->writableCopy ? sprite->GetCurrentBitmap() : nullptr;
+}

@@ -1,0 +1,59 @@
+#include "common/pray/PrayFile.h"
+
+#include <algorithm>
+#include <bit>
+#include <cerrno>
+#include <cstring>
+
+#include "common/FlightRecorder.h"
+#include "platform/Files.h"
+
+static_assert(std::endian::native == std::endian::little, "The numbers in packages are copied as they are");
+
+namespace {
+
+// Where the fields stand in a header.
+constexpr size_t TypeLength = 4;
+constexpr size_t NameOffset = 4;
+constexpr size_t StoredSizeOffset = 132;
+constexpr size_t UncompressedSizeOffset = 136;
+constexpr size_t FlagsOffset = 140;
+
+}  // namespace
+
+PrayChunkHeader PrayChunkHeader::Decode(const Bytes& bytes) {
+    PrayChunkHeader header;
+    header.type.assign(bytes.data(), TypeLength);
+    header.name.assign(bytes.data() + NameOffset, strnlen(bytes.data() + NameOffset, LongestName));
+    std::memcpy(&header.storedSize, &bytes[StoredSizeOffset], sizeof header.storedSize);
+    std::memcpy(&header.uncompressedSize, &bytes[UncompressedSizeOffset], sizeof header.uncompressedSize);
+    std::memcpy(&header.flags, &bytes[FlagsOffset], sizeof header.flags);
+    return header;
+}
+
+PrayChunkHeader::Bytes PrayChunkHeader::Encode() const {
+    Bytes bytes{};
+    std::copy_n(type.begin(), std::min(type.size(), TypeLength), bytes.begin());
+    std::copy_n(name.begin(), std::min(name.size(), LongestName), bytes.begin() + NameOffset);
+    std::memcpy(&bytes[StoredSizeOffset], &storedSize, sizeof storedSize);
+    std::memcpy(&bytes[UncompressedSizeOffset], &uncompressedSize, sizeof uncompressedSize);
+    std::memcpy(&bytes[FlagsOffset], &flags, sizeof flags);
+    return bytes;
+}
+
+void ThrowPrayException(const std::string& message, PrayException::Code code, const std::string& fileName) {
+    QuarantinePrayFile(fileName, message);
+    throw PrayException(message, code, fileName);
+}
+
+void QuarantinePrayFile(const std::string& fileName, const std::string& violation) {
+    if (fileName.empty()) return;
+    FlightRecorder::Log(FlightRecorder::Trouble,
+                        "Pray file violation: %s, inside filename %s, renaming .detected_broken", violation, fileName);
+    const std::string newName = fileName + ".detected_broken";
+    bool isRenamed = platform::RenameNew(fileName, newName);
+    for (int number = 1; !isRenamed && errno == EEXIST; ++number)
+        isRenamed = platform::RenameNew(fileName, newName + "." + std::to_string(number));
+    if (!isRenamed && platform::GetFileInfo(fileName))
+        FlightRecorder::Log(FlightRecorder::Trouble, "Couldn't rename %s", fileName);
+}

@@ -1,0 +1,222 @@
+#include "common/pray/PrayManager.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <limits>
+
+#include "common/Catalogue.h"
+#include "common/FileNames.h"
+#include "common/Numbers.h"
+#include "common/pray/PrayFile.h"
+#include "platform/Files.h"
+
+namespace {
+
+using enum PrayException::Code;
+
+constexpr int64_t LargestChunk = std::numeric_limits<int32_t>::max();
+
+// Reads one chunk of a package. Whatever is wrong with it, the package is set aside.
+class ChunkReader {
+  public:
+    ChunkReader(std::string_view name, const std::string& path) : place(std::string(name) + " @ " + path), path(path) {}
+
+    std::string Read(int64_t headerOffset) {
+        if (!file.Open(path, platform::Access::Read, false))
+            Fail(CannotOpen, "Error Opening file in PrayManager::GetChunk - ");
+        const int64_t fileSize = file.GetSize();
+        PrayChunkHeader::Bytes bytes;
+        if (file.Read(headerOffset, bytes.data(), bytes.size()) != int64_t(bytes.size()))
+            Fail(HeaderCut, "File too short in PrayManager::GetChunk (Reading Chunk Header) - ");
+        const PrayChunkHeader header = PrayChunkHeader::Decode(bytes);
+        const int64_t dataOffset = headerOffset + int64_t(PrayChunkHeader::Size);
+        return header.IsCompressed() ? ReadCompressed(header, dataOffset, fileSize)
+                                     : ReadPlain(header, dataOffset, fileSize);
+    }
+
+  private:
+    std::string ReadPlain(const PrayChunkHeader& header, int64_t offset, int64_t fileSize) {
+        if (header.storedSize != header.uncompressedSize)
+            Fail(DataDamaged, "size doesn't match usize (reading uncompressed data) - ");
+        if (header.storedSize < 0 || header.storedSize > fileSize)
+            Fail(ImpossibleSize, "Size told is bigger than file or is negative (reading uncompressed data) - ");
+        std::string data(size_t(header.storedSize), '\0');
+        if (file.Read(offset, data.data(), data.size()) != int64_t(data.size()))
+            Fail(PlainDataCut, "File too short in PrayManager::GetChunk (Reading uncompressed Data) - ");
+        return data;
+    }
+
+    std::string ReadCompressed(const PrayChunkHeader& header, int64_t offset, int64_t fileSize) {
+        if (header.storedSize < 0 || header.storedSize > fileSize)
+            Fail(ImpossibleSize,
+                 "Compressed size told is bigger than file or is negative (reading compressed data) - ");
+        CheckUncompressedSize(header);
+        std::string stored(size_t(header.storedSize), '\0');
+        if (file.Read(offset, stored.data(), stored.size()) != int64_t(stored.size()))
+            Fail(CompressedDataCut, "File to short in PrayManager::GetChunk (Reading compressed Data) - ");
+
+        std::string data(size_t(header.uncompressedSize), '\0');
+        uLongf length = data.size();
+        const int result = uncompress(reinterpret_cast<Bytef*>(data.data()), &length,
+                                      reinterpret_cast<const Bytef*>(stored.data()), stored.size());
+        if (result != Z_OK)
+            Fail(DataDamaged,
+                 "Decompression failed with error code " + std::to_string(result) + " in PrayManager::GetChunk - ");
+        if (length != data.size())
+            Fail(DataDamaged,
+                 "Data size mismatch after decompress in PrayManager::GetChunk (Checking uncompressed data) - ");
+        return data;
+    }
+
+    // Before anything is allocated for it.
+    void CheckUncompressedSize(const PrayChunkHeader& header) {
+        const std::string extension = FileExtension(path);
+        const std::string tag = "pray_uncompress_sanity_check " + extension;
+        int64_t limit = LargestChunk;
+        if (theCatalogue.HasTag(tag)) limit = ReadInteger(theCatalogue.GetText(tag, 0));
+        if (header.uncompressedSize < 0 || header.uncompressedSize > limit)
+            Fail(ImpossibleSize, "Uncompressed size suspiciously big or is negative (see catalogue entry \"" + tag +
+                                     "\") for extension " + extension + " - ");
+        // No stream can grow by more.
+        if (header.uncompressedSize > 1032 * int64_t(header.storedSize) + 64)
+            Fail(DataDamaged, "Decompression failed with error code " + std::to_string(Z_DATA_ERROR) +
+                                  " in PrayManager::GetChunk - ");
+    }
+
+    [[noreturn]] void Fail(PrayException::Code code, const std::string& message) {
+        file.Close();
+        ThrowPrayException(message + place, code, path);
+    }
+
+    std::string place;  // for messages
+    std::string path;
+    platform::FileHandle file;
+};
+
+std::string Compress(std::string_view data) {
+    uLongf length = compressBound(data.size());
+    std::string compressed(length, '\0');
+    const int result = compress(reinterpret_cast<Bytef*>(compressed.data()), &length,
+                                reinterpret_cast<const Bytef*>(data.data()), data.size());
+    if (result != Z_OK || int64_t(data.size()) > LargestChunk || int64_t(length) > LargestChunk)
+        throw PrayException("Oh Pants! The compress failed!!!! (PrayManager::AddChunkToFile)", CannotCompress);
+    compressed.resize(length);
+    return compressed;
+}
+
+// An error when the file is there and is no package.
+void CheckIsPackage(const std::string& fileName) {
+    platform::FileHandle file;
+    if (!file.Open(fileName, platform::Access::Read, false)) return;
+    std::string magic(PrayMagic.size(), '\0');
+    const int64_t length = file.Read(0, magic.data(), magic.size());
+    file.Close();
+    if (length != int64_t(magic.size()))
+        ThrowPrayException("File " + fileName + " is _not_ a prayfile in PrayManager::AddChunkToFile",
+                           TooShortForPackage, fileName);
+    if (magic != PrayMagic)
+        ThrowPrayException("File " + fileName + " does not look like a prayfile to me. (PrayManager::AddChunkToFile)",
+                           NotAPackage, fileName);
+}
+
+// All or nothing.
+bool AppendToFile(const std::string& fileName, std::string_view bytes) {
+    const bool isNew = !platform::GetFileInfo(fileName);
+    platform::FileHandle file;
+    if (!file.Open(fileName, platform::Access::ReadWrite, true)) return false;
+    const int64_t oldSize = file.GetSize();
+    const std::string all = std::string(isNew ? PrayMagic : "") + std::string(bytes);
+    if (oldSize < 0) return false;
+    if (file.Write(oldSize, all.data(), all.size()) == int64_t(all.size()) && file.Close()) return true;
+    if (file.IsOpen() || file.Open(fileName, platform::Access::ReadWrite, false)) file.SetLength(oldSize);
+    file.Close();
+    if (isNew) platform::DeleteFile(fileName);
+    return false;
+}
+
+}  // namespace
+
+void PrayManager::SetFileExtensions(std::vector<std::string> extensions) {
+    fileExtensions = std::move(extensions);
+    chunkCache.clear();
+}
+
+const PrayManager::ChunkEntry* PrayManager::FindChunk(std::string_view name) const {
+    const auto entries = chunkIndex.find(name);
+    return entries == chunkIndex.end() ? nullptr : &entries->second.back();
+}
+
+PrayChunkPtr PrayManager::GetChunk(std::string_view name, std::string_view parentFile) {
+    const auto entries = chunkIndex.find(name);
+    if (entries == chunkIndex.end())
+        throw PrayException("Chunk not found in PrayManager::GetChunk - " + std::string(name), NotFound);
+    const auto preferred = std::find_if(entries->second.rbegin(), entries->second.rend(),
+                                        [&](const ChunkEntry& entry) { return entry.path == parentFile; });
+    const ChunkEntry& entry = preferred != entries->second.rend() ? *preferred : entries->second.back();
+
+    const ChunkKey key(entry.path, entry.headerOffset);
+    const auto loaded = chunkCache.find(key);
+    if (loaded != chunkCache.end()) return loaded->second;
+    auto chunk = std::make_shared<const std::string>(ChunkReader(name, entry.path).Read(entry.headerOffset));
+    chunkCache[key] = chunk;
+    return chunk;
+}
+
+StringIntGroup PrayManager::GetTags(std::string_view name, std::string_view parentFile) {
+    return StringIntGroup::Read(*GetChunk(name, parentFile));
+}
+
+const std::string& PrayManager::GetChunkParentFile(std::string_view name) const {
+    const ChunkEntry* const entry = FindChunk(name);
+    if (!entry)
+        throw PrayException("Chunk not found in PrayManager::GetChunkParentFile - " + std::string(name), NotFound);
+    return entry->path;
+}
+
+std::string PrayManager::GetChunkType(std::string_view name) const {
+    const ChunkEntry* const entry = FindChunk(name);
+    return entry ? entry->type : std::string();
+}
+
+std::vector<std::string> PrayManager::GetChunkNamesOfType(std::string_view type) const {
+    std::vector<std::string> names;
+    for (const auto& [name, entries] : chunkIndex)
+        if (entries.back().type == type) names.push_back(name);
+    return names;
+}
+
+PrayManager::ChunkState PrayManager::CheckChunk(std::string_view name) const {
+    const ChunkEntry* const entry = FindChunk(name);
+    if (!entry) return Missing;
+    if (chunkCache.contains({entry->path, entry->headerOffset})) return Loaded;
+    return entry->flags & 1 ? StoredCompressed : StoredPlain;
+}
+
+void PrayManager::CollectCache(bool force) {
+    std::erase_if(chunkCache, [force](const auto& chunk) { return force || chunk.second.use_count() == 1; });
+}
+
+void PrayManager::AddChunkToFile(const std::string& name, const std::string& type, const std::string& fileName,
+                                 std::string_view data) {
+    if (CheckChunk(name) != Missing)
+        throw PrayException("Chunk already exists in PrayManager::AddChunkToFile - " + name, AlreadyThere);
+    CheckIsPackage(fileName);
+    const std::string compressed = Compress(data);
+    PrayChunkHeader header;
+    header.type = type;
+    header.name = name;
+    header.storedSize = int32_t(compressed.size());
+    header.uncompressedSize = int32_t(data.size());
+    header.flags = 1;
+    const PrayChunkHeader::Bytes bytes = header.Encode();
+    // The package itself is sound: it stays where it is.
+    if (!AppendToFile(fileName, std::string(bytes.data(), bytes.size()) + compressed))
+        throw PrayException("File " + fileName + " could not be opened in PrayManager::AddChunkToFile", CannotWrite,
+                            fileName);
+}
+
+PrayManager& GetPrayManager() {
+    static PrayManager manager;
+    return manager;
+}

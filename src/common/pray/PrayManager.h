@@ -1,0 +1,86 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "common/pray/TagBlock.h"
+
+// The content of a chunk. It stays valid for its holder whatever happens to the package.
+using PrayChunkPtr = std::shared_ptr<const std::string>;
+
+// Knows the packages in some directories, and finds their chunks by name. Several packages may hold a chunk of the same
+// name: the one whose path sorts last counts, unless the caller prefers another.
+//
+// Packages come from strangers. One that is broken is set aside when it is met.
+class PrayManager {
+  public:
+    // --- What is scanned; takes effect with the next Refresh ---
+
+    std::string language;
+    std::vector<std::string> resourceDirectories;
+    // Without the dot. Forgets the chunks that are loaded.
+    void SetFileExtensions(std::vector<std::string> extensions);
+
+    // Scans again when a package has come, gone or changed. Chunks that were written since are found only then.
+    void Refresh();
+
+    // --- Chunks by name ---
+
+    // Throws a PrayException when there is no such chunk, or it cannot be read. A package that does not hold the chunk
+    // is no error as parentFile.
+    PrayChunkPtr GetChunk(std::string_view name, std::string_view parentFile = {});
+    // The same for a chunk that consists of tags.
+    StringIntGroup GetTags(std::string_view name, std::string_view parentFile = {});
+    // The package that holds the chunk. Throws a PrayException when there is none.
+    const std::string& GetChunkParentFile(std::string_view name) const;
+    // Empty when there is no such chunk.
+    std::string GetChunkType(std::string_view name) const;
+    // In ascending order.
+    std::vector<std::string> GetChunkNamesOfType(std::string_view type) const;
+
+    enum ChunkState : int32_t { Missing = 0, Loaded = 1, StoredPlain = 2, StoredCompressed = 3 };
+    ChunkState CheckChunk(std::string_view name) const;
+
+    // Forgets the loaded chunks that nobody holds, or all of them.
+    void CollectCache(bool force);
+
+    // --- Writing ---
+
+    // Appends a chunk to a package, or makes the package. Throws a PrayException when the manager knows a chunk of that
+    // name, or the file is no package or cannot be written; it is then as it was.
+    void AddChunkToFile(const std::string& name, const std::string& type, const std::string& fileName,
+                        std::string_view data);
+
+  private:
+    struct FileStamp {
+        std::string path;
+        int64_t size = -1;
+        int64_t writeTime = 0;
+        bool operator==(const FileStamp&) const = default;
+    };
+    struct ChunkEntry {
+        std::string path;
+        int64_t headerOffset;
+        uint32_t flags;
+        std::string type;
+    };
+    using ChunkKey = std::pair<std::string, int64_t>;  // path and offset of the header
+
+    void Rescan(std::vector<FileStamp> files);
+    void IndexFile(const std::string& path);
+    const ChunkEntry* FindChunk(std::string_view name) const;
+
+    std::vector<std::string> fileExtensions;
+    std::vector<FileStamp> fileStamps;  // of the last scan
+    std::map<ChunkKey, PrayChunkPtr> chunkCache;
+    std::map<std::string, std::vector<ChunkEntry>, std::less<>> chunkIndex;  // by name; the last one counts
+};
+
+// The packages of the game and its user.
+PrayManager& GetPrayManager();

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <iosfwd>
+#include <memory>
+#include <vector>
+
+#include "creature/faculties/Faculty.h"
+
+class Organ;
+
+// The chemicals of a creature, how fast they decay, and the organs in which they act on one another and on the rest of
+// the creature.
+class Biochemistry : public Faculty {
+  public:
+    static constexpr int32_t ChemicalCount = 256;
+    static constexpr int32_t MostOrgans = 128;
+    static constexpr int32_t MostNeuroemitters = 128;
+    // Those with a role in code.
+    enum Chemical : int32_t { Energy = 35, SpentEnergy = 36, LifeChemical = 125, InjuryChemical = 127 };
+
+    Biochemistry();
+    ~Biochemistry() override;
+
+    const char* GetClassName() const override { return "Biochemistry"; }
+    bool Write(QuillarksArchive& archive) const override;
+    bool Read(QuillarksArchive& archive) override;
+    void ReadFromGenome(Genome& genome) override;
+    void Update() override;
+
+    // From 0 to 1. Those that do not exist are at 0, and stay there.
+    float GetConcentration(int32_t chemical) const {
+        return uint32_t(chemical) < ChemicalCount ? concentrations[size_t(chemical)] : 0;
+    }
+    // Kept within 0 and 1; an observer of the creature hears of the change.
+    void SetConcentration(int32_t chemical, float level);
+    void AddConcentration(int32_t chemical, float amount) {
+        SetConcentration(chemical, GetConcentration(chemical) + amount);
+    }
+    // For the brain, which reads and signals in place.
+    float* GetConcentrations() { return concentrations.data(); }
+
+    int32_t GetOrganCount() const { return int32_t(organs.size()); }
+    Organ& GetOrgan(int32_t number) const { return *organs[size_t(number)]; }
+
+    // Never null: see CreatureFacultyInterface.
+    float* FindLocus(int32_t kind, int32_t organ, int32_t tissue, int32_t locus);
+
+    // All concentrations and rates of decay as bytes. Reading answers false when they end wrongly.
+    void DumpChemicals(std::ostream& output) const;
+    bool UndumpChemicals(std::istream& input);
+
+  private:
+    std::array<float, ChemicalCount> concentrations{};
+    std::array<float, ChemicalCount> decayRates{};
+    std::vector<std::unique_ptr<Organ>> organs;  // the first is the body itself
+};

@@ -1,0 +1,215 @@
+#include <gmock/gmock.h>
+
+#include "common/Catalogue.h"
+#include "common/pray/PrayFile.h"
+#include "common/pray/PrayManager.h"
+#include "platform/Files.h"
+#include "tests/Support.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+// A manager for the packages of one folder.
+class Packages : public testing::Test {
+  protected:
+    Packages() {
+        theCatalogue.Clear();
+        theCatalogue.ReadText(
+            "ARRAY \"pray_uncompress_sanity_check tame\" 1 \"1000\"\n"
+            "ARRAY \"pray_allow_chunks tame\" 2 \"GOOD\" \"FINE\"",
+            "test");
+        packages.resourceDirectories = {folder.Path()};
+        packages.SetFileExtensions({"agents", "tame"});
+    }
+    ~Packages() override { theCatalogue.Clear(); }
+
+    static std::string Chunk(const std::string& type, const std::string& name, const std::string& data,
+                             int32_t uncompressedSize = -1, uint32_t flags = 0) {
+        PrayChunkHeader header{type, name, int32_t(data.size()), uncompressedSize, flags};
+        if (uncompressedSize == -1) header.uncompressedSize = header.storedSize;
+        const auto bytes = header.Encode();
+        return std::string(bytes.data(), bytes.size()) + data;
+    }
+    // The error that the script sees, without the path.
+    std::string ReadError(const std::string& name) {
+        try {
+            packages.GetChunk(name);
+            return "none";
+        } catch (const PrayException& exception) {
+            const std::string text = exception.what();
+            return std::to_string(exception.GetCode()) + " " + text.substr(0, text.find(" @ "));
+        }
+    }
+    bool Exists(const std::string& name) const { return platform::GetFileInfo(folder / name).has_value(); }
+
+    TestFolder folder;
+    PrayManager packages;
+};
+
+}  // namespace
+
+TEST_F(Packages, AreReadBackAsWritten) {
+    const std::string longName(130, 'n');
+    const std::string zeros(100'000, '\0');
+    packages.AddChunkToFile("kite", "AGNT", folder / "a.agents", "content");
+    packages.AddChunkToFile("empty", "AB", folder / "a.agents", "");
+    packages.AddChunkToFile(longName, "FILE", folder / "a.agents", zeros);
+    EXPECT_EQ(packages.CheckChunk("kite"), PrayManager::Missing);
+
+    packages.Refresh();
+    EXPECT_EQ(packages.CheckChunk("kite"), PrayManager::StoredCompressed);
+    const PrayChunkPtr chunk = packages.GetChunk("kite");
+    EXPECT_EQ(*chunk, "content");
+    EXPECT_EQ(*packages.GetChunk("empty"), "");
+    EXPECT_EQ(*packages.GetChunk(longName.substr(0, 128)), zeros);
+    EXPECT_THAT(packages.GetChunkNamesOfType("AGNT"), ElementsAre("kite"));
+    EXPECT_THAT(packages.GetChunkNamesOfType("AGNTS"), IsEmpty());
+    EXPECT_EQ(packages.GetChunkType("empty"), std::string("AB\0\0", 4));
+    EXPECT_EQ(packages.GetChunkParentFile("kite"), folder / "a.agents");
+
+    // What somebody holds stays in the cache.
+    packages.CollectCache(false);
+    EXPECT_EQ(packages.CheckChunk("kite"), PrayManager::Loaded);
+    EXPECT_EQ(packages.CheckChunk("empty"), PrayManager::StoredCompressed);
+    packages.CollectCache(true);
+    EXPECT_EQ(packages.CheckChunk("kite"), PrayManager::StoredCompressed);
+    EXPECT_EQ(*chunk, "content");
+}
+
+TEST_F(Packages, OfTheSameChunkTheLastOneCounts) {
+    folder.Write("a.agents", "PRAY" + Chunk("ONE1", "same", "first") + Chunk("ONE1", "same", "second"));
+    folder.Write("b.agents", "PRAY" + Chunk("TWO2", "same", "third"));
+    packages.Refresh();
+    EXPECT_EQ(*packages.GetChunk("same"), "third");
+    EXPECT_EQ(*packages.GetChunk("same", folder / "a.agents"), "second");
+    EXPECT_EQ(*packages.GetChunk("same", folder / "c.agents"), "third");
+    EXPECT_THAT(packages.GetChunkNamesOfType("ONE1"), IsEmpty());
+    EXPECT_THAT(packages.GetChunkNamesOfType("TWO2"), ElementsAre("same"));
+}
+
+TEST_F(Packages, ARefreshReadsOnlyWhatHasChanged) {
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "a", "old"));
+    packages.Refresh();
+    packages.GetChunk("a");
+    packages.Refresh();
+    EXPECT_EQ(packages.CheckChunk("a"), PrayManager::Loaded);
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "a", "newer"));
+    EXPECT_EQ(*packages.GetChunk("a"), "old");
+    packages.Refresh();
+    EXPECT_EQ(*packages.GetChunk("a"), "newer");
+}
+
+TEST_F(Packages, BrokenOnesAreSetAsideByTheScan) {
+    folder.Write("short.agents", "PRA");
+    folder.Write("cut header.agents",
+                 "PRAY" + Chunk("FILE", "whole", "data") + Chunk("FILE", "cut", "").substr(0, 143));
+    folder.Write("other.agents", "RIFF");
+    std::string backwards = Chunk("FILE", "backwards", "");
+    backwards.replace(132, 4, std::string("\x70\xFF\xFF\xFF", 4));  // -144: the same header again
+    folder.Write("backwards.agents", "PRAY" + backwards);
+    folder.Write("blocked.tame", "PRAY" + Chunk("GOOD", "good", "") + Chunk("EVIL", "evil", ""));
+    folder.Write("allowed.tame", "PRAY" + Chunk("FINE", "fine", ""));
+    packages.Refresh();
+
+    EXPECT_TRUE(Exists("short.agents"));
+    EXPECT_EQ(packages.CheckChunk("whole"), PrayManager::StoredPlain);
+    EXPECT_EQ(packages.CheckChunk("cut"), PrayManager::Missing);
+    EXPECT_EQ(packages.CheckChunk("good"), PrayManager::Missing);
+    EXPECT_EQ(packages.CheckChunk("fine"), PrayManager::StoredPlain);
+    for (const char* name : {"other.agents", "backwards.agents", "blocked.tame"}) {
+        EXPECT_FALSE(Exists(name)) << name;
+        EXPECT_TRUE(Exists(std::string(name) + ".detected_broken")) << name;
+    }
+
+    // It may be the only copy of something: a second one does not replace the first.
+    folder.Write("other.agents", "JUNK");
+    packages.Refresh();
+    EXPECT_EQ(folder.Read("other.agents.detected_broken"), "RIFF");
+    EXPECT_EQ(folder.Read("other.agents.detected_broken.1"), "JUNK");
+}
+
+TEST_F(Packages, BrokenChunksAreErrors) {
+    const std::string zlibStream("\x78\x9C\x4B\x04\x00\x00\x62\x00\x62", 9);  // "a"
+    struct Case {
+        std::string content;
+        std::string error;
+    };
+    const Case cases[] = {
+        {Chunk("GOOD", "c", zlibStream, 1, 1), "none"},
+        {Chunk("GOOD", "c", "data", 5), "6 size doesn't match usize (reading uncompressed data) - c"},
+        {Chunk("GOOD", "c", std::string(300, 'x')).substr(0, 300),
+         "4 File too short in PrayManager::GetChunk (Reading uncompressed Data) - c"},
+        {Chunk("GOOD", "c", std::string(300, 'x')).substr(0, 200),
+         "12 Size told is bigger than file or is negative (reading uncompressed data) - c"},
+        {Chunk("GOOD", "c", std::string(300, 'x'), 5, 1).substr(0, 200),
+         "12 Compressed size told is bigger than file or is negative (reading compressed data) - c"},
+        {Chunk("GOOD", "c", std::string(300, 'x'), 5, 1).substr(0, 300),
+         "5 File to short in PrayManager::GetChunk (Reading compressed Data) - c"},
+        {Chunk("GOOD", "c", "data", 5, 1), "6 Decompression failed with error code -3 in PrayManager::GetChunk - c"},
+        {Chunk("GOOD", "c", zlibStream, 2, 1),
+         "6 Data size mismatch after decompress in PrayManager::GetChunk (Checking uncompressed data) - c"},
+        {Chunk("GOOD", "c", zlibStream, 1001, 1),
+         "12 Uncompressed size suspiciously big or is negative (see catalogue entry \"pray_uncompress_sanity_check "
+         "tame\") for extension tame - c"},
+    };
+    for (const Case& entry : cases) {
+        folder.Write("a.tame", "PRAY" + entry.content);
+        packages.Refresh();
+        EXPECT_EQ(ReadError("c"), entry.error);
+        EXPECT_EQ(Exists("a.tame"), entry.error == "none") << entry.error;
+    }
+    // The index knows it until the next refresh.
+    EXPECT_EQ(ReadError("c"), "1 Error Opening file in PrayManager::GetChunk - c");
+    packages.Refresh();
+    EXPECT_EQ(ReadError("c"), "0 Chunk not found in PrayManager::GetChunk - c");
+
+    // Without a limit for the extension: nobody can make the engine reserve gigabytes by a few bytes.
+    folder.Write("a.agents", "PRAY" + Chunk("GOOD", "c", zlibStream, 0x7FFFFFFF, 1));
+    packages.Refresh();
+    EXPECT_EQ(ReadError("c"), "6 Decompression failed with error code -3 in PrayManager::GetChunk - c");
+}
+
+TEST_F(Packages, AChunkIsAddedWholeOrNotAtAll) {
+    const auto add = [&](const std::string& file, const std::string& name) {
+        try {
+            packages.AddChunkToFile(name, "FILE", folder / file, "data");
+            return -1;
+        } catch (const PrayException& exception) {
+            return int(exception.GetCode());
+        }
+    };
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "known", "data"));
+    packages.Refresh();
+    EXPECT_EQ(add("b.agents", "known"), PrayException::AlreadyThere);
+    EXPECT_FALSE(Exists("b.agents"));
+    EXPECT_EQ(add("missing/b.agents", "new"), PrayException::CannotWrite);
+
+    folder.Write("short.agents", "PR");
+    folder.Write("other.agents", "other bytes");
+    EXPECT_EQ(add("short.agents", "new"), PrayException::TooShortForPackage);
+    EXPECT_EQ(add("other.agents", "new"), PrayException::NotAPackage);
+    EXPECT_EQ(folder.Read("other.agents.detected_broken"), "other bytes");
+}
+
+TEST(TagBlock, HasAFixedForm) {
+    StringIntGroup group;
+    group.SetInteger("a", 1);
+    group.SetString("b", "xy");
+    const std::string bytes("\1\0\0\0\1\0\0\0a\1\0\0\0\1\0\0\0\1\0\0\0b\2\0\0\0xy", 31);
+    EXPECT_EQ(group.Write(), bytes);
+    EXPECT_EQ(StringIntGroup().Write(), std::string(8, '\0'));
+
+    // One that breaks off keeps what is complete.
+    for (size_t length = 0; length <= bytes.size(); ++length) {
+        const StringIntGroup read = StringIntGroup::Read(std::string_view(bytes).substr(0, length));
+        EXPECT_EQ(read.integerTags.size(), length >= 13 ? 1 : 0) << length;
+        EXPECT_EQ(read.stringTags.size(), length == bytes.size() ? 1 : 0) << length;
+    }
+    std::string value = "old";
+    EXPECT_FALSE(group.GetString("a", value));
+    EXPECT_EQ(value, "old");
+    EXPECT_TRUE(group.GetString("b", value));
+    EXPECT_EQ(value, "xy");
+}
