@@ -84,6 +84,12 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
     virtual void MoveDownFoot(Vector2 place);
     virtual bool TestDownFoot(Vector2 place, bool force) const;
     virtual std::string GetFaceSpriteName() const = 0;
+    // Builds the body of a creature that was copied, once the copy has a genome of its own.
+    virtual void RebuildFromGenome() {}
+
+    // The agents of a category have a new name. A creature whose noun for them is exactly the old one learns the new
+    // one, perfectly; others, and those without a noun for the category, keep theirs.
+    virtual void LearnNewName(int32_t category, const std::string& oldName, const std::string& newName);
 
     std::string motherMoniker;
     std::string fatherMoniker;

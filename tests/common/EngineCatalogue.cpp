@@ -35,7 +35,7 @@ TEST(EngineCatalogue, ItsTextsFitTheirArguments) {
         {"module_error", {0, 1}, {text}},
         {"creature_error", {0}, {text}},
         {"genome_error", {0, 2}, {text}},
-        {"genome_error", {3}, {text, text}},
+        {"genome_error", {1, 3}, {text, text}},
         {"genome_old_dna", {0}, {text}},
         {"genome_too_long_gene", {0}, {number, number}},
         {"creature_head_sprite_out_of_range", {0}, {number, number}},

@@ -19,6 +19,14 @@ class TargetTest : public KindTest {
     static void CheckWith(const std::string& start, std::initializer_list<Case> cases) {
         for (const auto& [source, output] : cases) EXPECT_EQ(RunThrough(start + source), output) << source;
     }
+    // The same with an agent that is there already.
+    static std::string Ask(const AgentHandle& target, const std::string& source) {
+        event = [&target](ZELKMachine& machine) { machine.targ = target; };
+        return RunThrough("testevent 0 " + source);
+    }
+    static void CheckFor(const AgentHandle& target, std::initializer_list<Case> cases) {
+        for (const auto& [source, output] : cases) EXPECT_EQ(Ask(target, source), output) << source;
+    }
     // What a script leaves in its output for a command that fails.
     template <typename... Arguments>
     static std::string Fail(RunError error, const Arguments&... arguments) {

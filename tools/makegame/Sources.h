@@ -18,5 +18,10 @@ void MakeScripts(const std::filesystem::path& scripts, MadeFolder& made);
 // Drawings (see Drawing.h) become sprite files and backgrounds.
 void MakePictures(const std::filesystem::path& drawings, const std::string& target, MadeFolder& made);
 
+// Genes, one a line (see Genomes.cpp), become genetics files.
+void MakeGenomes(const std::filesystem::path& genomes, MadeFolder& made);
+
+// The whole text of a file.
+std::string ReadSource(const std::filesystem::path& file);
 // All files with the extension in the folder and below it, in order of their names.
 std::vector<std::filesystem::path> ListSources(const std::filesystem::path& folder, const std::string& extension);

@@ -15,18 +15,18 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string ReadSource(const fs::path& file) {
-    const auto text = platform::ReadWholeFile(file.string());
-    if (!text) throw SourceError(file, "cannot be read");
-    return *text;
-}
-
 void TestScript(const fs::path& file, const std::string& source) {
     ZELKCompiler compiler;
     if (!source.empty() && !compiler.Compile(source)) throw SourceError(file, compiler.DescribeError(source));
 }
 
 }  // namespace
+
+std::string ReadSource(const fs::path& file) {
+    const auto text = platform::ReadWholeFile(file.string());
+    if (!text) throw SourceError(file, "cannot be read");
+    return *text;
+}
 
 std::vector<fs::path> ListSources(const fs::path& folder, const std::string& extension) {
     std::vector<fs::path> files;

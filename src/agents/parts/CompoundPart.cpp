@@ -1,6 +1,7 @@
 #include "agents/parts/CompoundPart.h"
 
 #include "agents/kinds/CompoundAgent.h"
+#include "agents/kinds/PointerAgent.h"
 #include "common/Numbers.h"
 #include "display/entity/EntityImage.h"
 #include "display/entity/ImageReplacement.h"
@@ -100,6 +101,21 @@ FloatRect CompoundPart::GetArea() const {
     }
     const Vector2 corner = (agent ? agent->position : Vector2()) + offset;
     return {corner.x, corner.y, corner.x + float(image->imageSize.width), corner.y + float(image->imageSize.height)};
+}
+
+Rect CompoundPart::GetImageArea() const {
+    if (!image) return {};
+    if (image->sprite && image->sprite->HasDrawOptions()) {
+        const Rect drawn = image->sprite->GetBound();
+        return {drawn.left, drawn.top, drawn.right - 1, drawn.bottom - 1};
+    }
+    return {image->position.x, image->position.y, WrappingAdd(image->position.x, image->imageSize.width),
+            WrappingAdd(image->position.y, image->imageSize.height)};
+}
+
+std::optional<Vector2> CompoundPart::FindPointer(const AgentHandle& pointer) const {
+    if (!pointer.IsValid() || !agent) return std::nullopt;
+    return pointer.IsPointerAgent() ? pointer.AsPointerAgent().GetHotspotFor(*agent) : pointer.AsAgent().position;
 }
 
 // --- Looks ---

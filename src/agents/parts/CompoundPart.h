@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -10,6 +11,7 @@
 #include "display/engine/ShaderParameters.h"
 #include "persistence/PersistentObject.h"
 
+class AgentHandle;
 class Camera;
 class CompoundAgent;
 class EntityImage;
@@ -55,6 +57,8 @@ class CompoundPart : public PersistentObject {
     virtual void HandleMessage(const Message& /*message*/) {}
     // In the world, both ends included.
     FloatRect GetArea() const;
+    // What the image covers, for clicks on the part itself.
+    Rect GetImageArea() const;
 
     // --- Looks, of the image and of those in front of it. Whoever changes the image directly calls OnImageChanged ---
 
@@ -97,6 +101,8 @@ class CompoundPart : public PersistentObject {
     // What a part draws in front of its image; null for none.
     using FrontImages = std::array<EntityImage*, 2>;
     virtual FrontImages GetFrontImages() const { return {}; }
+    // Where the pointer, or an agent that stands in for it, touches the part's agent; nothing when it is gone.
+    std::optional<Vector2> FindPointer(const AgentHandle& pointer) const;
 
   private:
     // Calls change(EntityImage&) for the image and for those in front of it.

@@ -56,5 +56,5 @@ struct TextLayout {
     std::vector<TextPage> pages;
 
   private:
-    void CountPagesFromEnd(int32_t lineStep, int32_t top, int32_t lastY);
+    void CountPagesFromEnd(int64_t lineStep, int64_t top, int64_t lastY);
 };

@@ -6,6 +6,9 @@
 
 // One line of a graph, with its last values in a ring.
 struct GraphLine {
+    void Write(QuillarksArchive& archive) const;
+    void Read(QuillarksArchive& archive);
+
     uint8_t red = 0;
     uint8_t green = 0;
     uint8_t blue = 0;

@@ -3,14 +3,15 @@
 #include "agents/parts/KeyboardFocus.h"
 #include "agents/parts/UITextPart.h"
 
-// A text that the user types. It takes the keyboard when it is clicked.
+// A text that the user types. It takes the keyboard when it is clicked, and shows a cursor for as long as it has it.
 class UIText : public UITextPart, public TranslatedCharTarget {
   public:
-    // What Return does instead of sending a message of that number.
+    // What Return does when it does not send a message of that number.
     enum ReturnKey : int32_t { BreakLine = -1, DoNothing = 0 };
 
     // For an archive to fill.
     UIText();
+    // Throws when there is no such gallery or font.
     UIText(const FilePath& gallery, int32_t firstImage, Vector2 offset, int32_t relativePlane, int32_t messageId,
            const std::string& fontName, const TextColour& colour = {});
     ~UIText() override;
@@ -29,7 +30,7 @@ class UIText : public UITextPart, public TranslatedCharTarget {
 
     bool OnTranslatedChar(int32_t code) override;
     bool OnKeyDown(int32_t key) override;
-    // Only a text out of sight leaves them their work.
+    // Only an empty text that was put out of the way leaves them their work.
     bool LetterScrollKeysScroll() const override;
 
     int32_t GetCursorPosition() const { return cursorPosition; }
@@ -42,19 +43,21 @@ class UIText : public UITextPart, public TranslatedCharTarget {
     void OnGainFocus() override;
 
   private:
-    bool InsertCharacter(char character);
-    bool DeleteCharacter(int32_t position);
+    // These are false when nothing has changed.
+    bool Insert(char character);
+    bool DeleteAt(int32_t position);
     bool MoveCursor(int32_t position);
-    bool MoveCursorByLine(int32_t step);
+    void MoveCursorDown();
+    void MoveCursorUp();
+    bool PressReturn();
+
+    // Of the first page: nobody types more.
     int32_t FindCursorLine() const;
-    void CopyText() const;
-    bool PasteText();
-    // After each change of the text or the cursor.
-    void ShowChange();
+    bool ShowChange(bool hasChanged);
     void CopyLooksToCursor();
     void PlaceCursor();
 
     std::unique_ptr<EntityImage> cursorImage;
-    int32_t cursorPosition = 0;  // before this character
+    int32_t cursorPosition = 0;  // the cursor stands before this character
     int32_t messageId = DoNothing;
 };

@@ -7,8 +7,6 @@
 #include "agents/parts/UIPart.h"
 #include "display/images/TintManager.h"
 
-class Gallery;
-
 // The colour of a text as amounts of a tint: 128 leaves the font's own.
 struct TextColour {
     uint8_t red = 128;
@@ -17,7 +15,8 @@ struct TextColour {
     bool bold = false;
 };
 
-// Shows a text in a font of images. Scripts may colour parts of it: "<tint 255 255 0>" up to the next "<tint>".
+// Shows a text in a font of images: the image of a character is the one at its code less 32. Scripts may colour parts
+// of the text: "<tint 255 255 0>" holds up to the next "<tint>".
 class UITextPart : public UIPart {
   public:
     bool Write(QuillarksArchive& archive) const override;
@@ -28,13 +27,13 @@ class UITextPart : public UIPart {
     // As it is shown, without tint tags.
     const std::string& GetText() const { return displayText; }
 
-    // In the text as it is now.
+    // In the format as it is now.
     int32_t CountPages();
     int32_t GetPage() const { return currentPage; }
     // Does nothing when there is no such page.
     void ShowPage(int32_t page);
 
-    // Shows the text anew: whoever changes the format below need not do so at once.
+    // Whoever changes the format may leave it to the next change of the text.
     void Redraw();
 
     TextFormat format;
@@ -47,36 +46,41 @@ class UITextPart : public UIPart {
                const std::string& fontName, const TextColour& colour);
 
     // Takes the tint tags out of the text.
-    void ParseMarkup(std::string text);
+    void ParseMarkup(const std::string& text);
     void LayOut();
-    // In the font without a tint.
-    GlyphSizes MeasureGlyphs();
-    // Of the line's first character on the surface.
-    int32_t GetLineLeft(int32_t width) const;
     std::string_view GetLineText(const TextLine& line) const;
+    // On the surface, of a line of the page that is shown.
+    Point GetLinePlace(const TextLine& line) const;
+    // Has the font an image for it?
+    bool IsDrawable(char character);
 
     std::string displayText;
     TextLayout layout;
+    GlyphSizes glyphs;  // at the last layout
     int32_t currentPage = 0;
 
   private:
     // From a character on.
     struct TintRun {
-        int32_t position;
+        size_t position;
         TintAmounts tint;
+        int32_t font = -1;  // number in the cache of tinted galleries, for one redraw
     };
 
     const std::string& GetFontPath();
-    Gallery* FindFont(const TintAmounts& tint);
-    void AddTintRun(const std::string& arguments, size_t position);
+    // Its number; -1 when the font is gone.
+    int32_t FindFont(const TintAmounts& tint);
+    // False when the tag is another one, and thus text.
+    bool AddTintRun(const std::string& tag, size_t position);
     void ReadColour(QuillarksArchive& archive);
+    int32_t GetPageTop() const;
     void DrawPage(Bitmap& surface);
-    void DrawTextLine(Bitmap& surface, const TextLine& line, Point place, const Gallery& baseFont);
+    void DrawTextLine(Bitmap& surface, const TextLine& line, int32_t baseFont) const;
 
     std::string fontName;
     std::string fontPath;  // empty until first asked for
     std::string rawText;   // with its tags
     std::vector<TintRun> tintRuns;
     TextColour colour;
-    bool tinted = false;  // is there any colour?
+    bool tinted = false;  // has it a colour of its own?
 };

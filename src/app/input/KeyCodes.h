@@ -18,6 +18,10 @@ enum KeyCode : int32_t {
     PageDownKey = 34,
     EndKey = 35,
     HomeKey = 36,
+    LeftKey = 37,
+    UpKey = 38,
+    RightKey = 39,
+    DownKey = 40,
     InsertKey = 45,
     DeleteKey = 46,
     Keypad0 = 96,  // and so on to 9

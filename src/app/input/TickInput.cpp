@@ -70,7 +70,9 @@ bool IsTyped(const App& app, const TranslatedCharTarget& target, int32_t charact
 
 // What the user types goes to the text that has the focus. The keys for authors work all the same.
 void App::RouteKeyEvents() {
-    for (const InputEvent& event : theInputQueue.GetEvents()) {
+    // What is pasted comes in behind the other events.
+    for (size_t i = 0; i < theInputQueue.GetEvents().size(); ++i) {
+        const InputEvent event = theInputQueue.GetEvents()[i];
         // Each key may take the focus away.
         TranslatedCharTarget* const target = TranslatedCharTarget::GetFocus();
         if (event.kind == RawTranslatedChar && target && IsTyped(*this, *target, event.code))

@@ -4,38 +4,14 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "common/Exceptions.h"
+#include "creature/genome/GeneFormat.h"
 #include "persistence/PersistentObject.h"
 
 class GenomeSlots;
-
-// The kinds of genes, as genetics files number them. Each kind has subtypes of its own.
-enum GeneType { BrainGene, ChemistryGene, CreatureGene, OrganGene };
-enum BrainGeneSubtype { LobeGene, TractGene = 2, BrainGeneSubtypeCount };
-enum ChemistryGeneSubtype {
-    ReceptorGene,
-    EmitterGene,
-    ReactionGene,
-    HalfLivesGene,
-    InitialConcentrationGene,
-    NeuroemitterGene,
-    ChemistryGeneSubtypeCount
-};
-enum CreatureGeneSubtype {
-    StimulusGene,
-    GenusGene,
-    AppearanceGene,
-    PoseGene,
-    GaitGene,
-    InstinctGene,
-    PigmentGene,
-    TintRotationGene,
-    ExpressionGene,
-    CreatureGeneSubtypeCount
-};
-enum OrganGeneSubtype { WholeOrganGene, OrganGeneSubtypeCount };
 
 // The genes of one creature, as they stand in its genetics file. Readers walk over them with a cursor: a search puts it
 // on the data of the next gene that is expressed for the genome's sex, variant and age, and the reads take the data
@@ -52,7 +28,6 @@ class Genome : public PersistentObject {
     };
 
     enum Sex { NoSex, Male, Female };
-    static constexpr size_t maxGeneLength = 1024;  // a gene is shorter, with its header
 
     Genome() = default;
     Genome(const std::string& path, int32_t sex, uint8_t age, int32_t variant, std::string moniker);
@@ -68,15 +43,21 @@ class Genome : public PersistentObject {
 
     // Every reader begins with it, and again before it looks for another kind of gene.
     void Rewind();
-    // Moves to the data of the next expressed gene of that kind. With anyAge, genes of all life stages count. A search
-    // can stop at the next gene of a kind (-1 as stopSubtype: of any subtype), or at any gene of the type stopTypeAny:
-    // it then gives false and stands where it began.
+    // Moves to the data of the next expressed gene of that kind (GeneFormat.h lists them). With anyAge, genes of all
+    // life stages count. A search can stop at the next gene of a kind (-1 as stopSubtype: of any subtype), or at any
+    // gene of the type stopTypeAny: it then gives false and stands where it began.
     bool FindGene(int32_t type, int32_t subtype, int32_t subtypeCount, bool anyAge = false, int32_t stopType = -1,
                   int32_t stopSubtype = -1, int32_t stopTypeAny = -1);
     // The last search came to the end of the genes.
     bool IsAtEnd() const { return atEnd; }
     // Of the gene that the last search looked at; 255 after a rewind.
     uint8_t GetSwitchOnAge() const { return switchOnAge; }
+
+    // Of the gene that the last search found, before any of it is read: how often it was doubled.
+    uint8_t GetGeneration() const {
+        const size_t place = cursor - GeneHeaderLength + GeneGenerationPlace;
+        return place < data.size() ? data[place] : 0;
+    }
 
     // --- Reading at the cursor ---
 
@@ -132,19 +113,24 @@ class Genome : public PersistentObject {
     int32_t GetCrossoverPoints() const { return crossoverPoints; }
 
   private:
-    static constexpr size_t genusPlace = 12;
-    static constexpr size_t motherPlace = 13;
-    static constexpr size_t fatherPlace = 45;
-    static constexpr size_t parentLength = 32;
+    struct CopyRules;
 
     void Load(const std::string& path);
-    bool IsMarkerAt(size_t position, const char* marker) const;
-    // The next gene or the end, from the cursor on.
-    void SkipToMarker();
+    bool IsMarkAt(size_t position, std::string_view mark) const;
+    // Moves on to the next gene; false at the end of the genes.
+    bool SkipToGene();
 
-    // Both append what the source's cursor stands on, perhaps changed.
-    void CopyByte(Genome& source, bool isMutable, uint8_t mutability, float chance, float degree, bool offsetAllowed);
-    void CopyGene(Genome& source, float chance, float degree);
+    // Of the gene at the cursor.
+    uint8_t GetHeaderByte(GeneHeader place) const;
+    uint32_t GetGeneKey() const;
+    size_t GetGeneLength() const;
+    // To the first gene with that key.
+    bool GoToGene(uint32_t key);
+
+    // These append what the source's cursor stands on, perhaps changed.
+    void CopyByte(Genome& source, const CopyRules& rules, uint8_t mutability, bool isChemical);
+    void CopyGene(Genome& source, const CopyRules& rules);
+    void CrossGenes(Genome& mother, Genome& father, const CopyRules& motherRules, const CopyRules& fatherRules);
     void StampParent(size_t position, const std::string& parent);
 
     std::vector<uint8_t> data;

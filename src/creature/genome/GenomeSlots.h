@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+class Genome;
+
 // The genomes that an agent holds, by their monikers. Slot 0 of a creature is its own; others are those of children and
 // eggs. An empty text is an empty slot. The world is told which genetics files are in use.
 class GenomeSlots {
@@ -18,6 +20,8 @@ class GenomeSlots {
     bool Set(int32_t index, const std::string& moniker);
     // Takes a genome out of another slot.
     bool Move(int32_t index, GenomeSlots& source, int32_t sourceIndex);
+    // The genes of any genetics file, under a new moniker. The history names the file.
+    bool Load(int32_t index, const std::string& path, const std::string& fileName);
     // A copy under a new moniker; false when the genome has no file.
     bool Clone(int32_t index, const std::string& moniker);
     void CloneAll();
@@ -32,3 +36,7 @@ class GenomeSlots {
   private:
     std::vector<std::string> monikers;
 };
+
+// The first event in the history of a new genome, and what it means for its parents or its source. Event types are
+// those of LifeEvent; the texts are its monikers.
+void RecordGenomeOrigin(const Genome& genome, const std::string& first, const std::string& second, int32_t eventType);

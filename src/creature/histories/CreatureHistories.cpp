@@ -1,6 +1,16 @@
 #include "creature/histories/CreatureHistories.h"
 
+#include <ctime>
+#include <iterator>
+
+#include "agents/manager/AgentManager.h"
+#include "agents/ScriptEvents.h"
+#include "common/FileNames.h"
+#include "creature/Creature.h"
+#include "creature/faculties/LifeFaculty.h"
+#include "persistence/FilePath.h"
 #include "persistence/QuillarksArchive.h"
+#include "world/World.h"
 
 static constexpr int32_t versionWithUser = 16;
 static constexpr int32_t versionWithReports = 23;
@@ -62,11 +72,55 @@ void CreatureHistory::Read(QuillarksArchive& archive) {
     if (version >= versionWithReportedTexts) archive.Read(reportedName);
 }
 
+void CreatureHistory::AddEvent(int32_t type, const std::string& moniker1, const std::string& moniker2,
+                               bool isAnnounced) {
+    if (moniker.empty()) return;
+    LifeEvent& event = events.emplace_back();
+    event.type = type;
+    event.worldTick = int32_t(theWorld->worldTick);
+    event.realTime = int32_t(std::time(nullptr));
+    if (const Creature* const creature = GetAgentManager().FindCreatureByMoniker(moniker).Get<Creature>()) {
+        event.ageInTicks = creature->GetLifeFaculty().GetAgeInTicks();
+        event.lifeStage = creature->GetLifeFaculty().GetStage();
+    }
+    event.moniker1 = moniker1;
+    event.moniker2 = moniker2;
+    event.worldName = theWorld->name;
+    event.worldId = theWorld->uniqueId;
+    if (!isAnnounced) return;
+    const int32_t number = int32_t(events.size()) - 1;
+    GetAgentManager().QueueBroadcast(ScriptEvent::LifeEvent, ZELKVar(), ZELKVar(moniker), ZELKVar(number));
+}
+
 CreatureHistory& CreatureHistories::GetHistory(const std::string& moniker) {
     if (moniker.empty()) return emptyHistory;
     CreatureHistory& history = histories[moniker];
     history.moniker = moniker;
     return history;
+}
+
+const CreatureHistory* CreatureHistories::FindHistory(const std::string& moniker) const {
+    const auto found = histories.find(moniker);
+    return found == histories.end() ? nullptr : &found->second;
+}
+
+std::string CreatureHistories::NextMoniker(const std::string& moniker) const {
+    const auto found = histories.find(moniker);
+    const auto next = found == histories.end() ? histories.begin() : std::next(found);
+    return next == histories.end() ? std::string() : next->first;
+}
+
+void CreatureHistories::ReleasePhoto(LifeEvent& event) {
+    // Histories come from other machines, too.
+    if (IsPlainName(event.photo)) theWorld->MarkFileForAttic(FilePath(event.photo + ".s32", ImagesDirectory));
+    event.photo.clear();
+}
+
+void CreatureHistories::PurgeHistory(const std::string& moniker) {
+    const auto found = histories.find(moniker);
+    if (found == histories.end()) return;
+    for (LifeEvent& event : found->second.events) ReleasePhoto(event);
+    histories.erase(found);
 }
 
 void CreatureHistories::Write(QuillarksArchive& archive) const {

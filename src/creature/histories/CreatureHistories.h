@@ -9,6 +9,28 @@ class QuillarksArchive;
 
 // One thing that happened to a creature, and where.
 struct LifeEvent {
+    // Those from 100 up are free for scripts.
+    enum Type {
+        Conceived,
+        Spliced,
+        Engineered,
+        Born,
+        Aged,
+        Exported,
+        Imported,
+        Died,
+        BecamePregnant,
+        Impregnated,
+        ChildBorn,
+        LaidByMother,
+        LaidAnEgg,
+        Photographed,
+        Cloned,
+        CloneSource,
+        WarpedOut,
+        WarpedIn
+    };
+
     void Write(QuillarksArchive& archive) const;
     void Read(QuillarksArchive& archive);
 
@@ -33,6 +55,10 @@ class CreatureHistory {
   public:
     void Write(QuillarksArchive& archive) const;
     void Read(QuillarksArchive& archive);
+    // Now, in this world. With isAnnounced, agents hear of it by a script event. The history of the empty moniker has
+    // no events.
+    void AddEvent(int32_t type, const std::string& moniker1 = {}, const std::string& moniker2 = {},
+                  bool isAnnounced = true);
 
     std::string moniker;
     std::string name;
@@ -52,7 +78,23 @@ class CreatureHistories {
   public:
     // Made when there is none. The empty moniker has one too, which is not stored.
     CreatureHistory& GetHistory(const std::string& moniker);
+    // Null when there is none.
+    const CreatureHistory* FindHistory(const std::string& moniker) const;
     std::map<std::string, CreatureHistory>& GetAll() { return histories; }
+    // In order of monikers; the first for one that is not known, and an empty text after the last.
+    std::string NextMoniker(const std::string& moniker) const;
+    // Its photograph goes to the attic, and the event has none any more.
+    static void ReleasePhoto(LifeEvent& event);
+    // With its photographs.
+    void PurgeHistory(const std::string& moniker);
+
+    // --- Creatures that leave and come back ---
+
+    enum Status { Unknown, InGeneSlot, NotYetBorn, Alive, Exported, Dead, DeadAndGone, Unreferenced };
+    Status OutOfWorldStatus(const std::string& moniker) const;
+    // May the history that comes with a creature be taken? One that returns must have left from here, with the same
+    // past. With apply, it is: what was added here since the creature left stays.
+    bool AcceptHistory(const std::string& moniker, const CreatureHistory& incoming, bool apply);
 
     void Write(QuillarksArchive& archive) const;
     // Adds to what is there; a stored history replaces that of the same moniker.

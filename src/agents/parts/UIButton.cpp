@@ -1,0 +1,103 @@
+#include "agents/parts/UIButton.h"
+
+#include <algorithm>
+
+#include "agents/kinds/CompoundAgent.h"
+#include "agents/kinds/PointerAgent.h"
+#include "agents/manager/AgentManager.h"
+#include "agents/ScriptEvents.h"
+#include "common/Numbers.h"
+#include "display/entity/EntityImage.h"
+#include "display/scene/Sprite.h"
+#include "persistence/PersistentObjectFactory.h"
+#include "persistence/QuillarksArchive.h"
+#include "world/World.h"
+
+namespace {
+
+const RegisterPersistent<UIButton> registration("UIButton");
+
+constexpr int32_t kind = CompoundPart::AnyPart | CompoundPart::TakesMessages | CompoundPart::Button;
+
+}  // namespace
+
+UIButton::UIButton() {
+    flags = kind;
+}
+
+UIButton::UIButton(const FilePath& gallery, int32_t firstImage, int32_t imageCount, Vector2 offset,
+                   int32_t relativePlane, std::span<const uint8_t> hoverAnimation, int32_t messageId, bool pixelHitOnly)
+    : CompoundPart(gallery, firstImage, offset, relativePlane, imageCount),
+      messageId(messageId),
+      pixelHitOnly(pixelHitOnly),
+      hoverAnimation(hoverAnimation.begin(), hoverAnimation.end()) {
+    flags = kind;
+    pixelHitTest = pixelHitOnly;
+}
+
+bool UIButton::Write(QuillarksArchive& archive) const {
+    CompoundPart::Write(archive);
+    archive.Write(messageId);
+    archive.Write(pixelHitOnly);
+    archive.Write(savedAnimation);
+    archive.Write(hoverAnimation);
+    return true;
+}
+
+bool UIButton::Read(QuillarksArchive& archive) {
+    if (!CompoundPart::Read(archive)) return false;
+    archive.Read(messageId);
+    archive.Read(pixelHitOnly);
+    archive.Read(savedAnimation);
+    archive.Read(hoverAnimation);
+    return true;
+}
+
+bool UIButton::HitTest(Vector2 point) const {
+    if (!image) return false;
+    const Point pixel = {RoundToInteger(point.x), RoundToInteger(point.y)};
+    if (pixelHitOnly) return !image->IsPixelTransparent(pixel);
+    const Rect area = GetImageArea();
+    // The edges of a plain image belong to the button.
+    const int32_t edge = image->sprite && image->sprite->HasDrawOptions() ? 0 : 1;
+    return pixel.x >= area.left && pixel.x < int64_t(area.right) + edge && pixel.y >= area.top &&
+           pixel.y < int64_t(area.bottom) + edge;
+}
+
+// --- Hovering ---
+
+// Every button asks at every tick: what costs most comes last.
+bool UIButton::IsUnderPointer() const {
+    if (hoverAnimation.empty()) return false;
+    const PointerAgent* const pointer = GetAgentManager().GetPointer().Get<PointerAgent>();
+    return pointer && agent && HitTest(pointer->GetHotspotFor(*agent)) &&
+           pointer->FindAgentUnderHotspot().Get() == agent;
+}
+
+void UIButton::Animate() {
+    CompoundPart::Animate();
+    if (!image) return;
+    const bool wasHovering = std::exchange(hovering, IsUnderPointer());
+    if (hovering && !wasHovering) image->SetAnimation(hoverAnimation.data(), hoverAnimation.size());
+    if (!hovering && wasHovering && !savedAnimation.empty())
+        image->SetAnimation(savedAnimation.data(), savedAnimation.size());
+}
+
+bool UIButton::SetAnimation(std::span<const uint8_t> poses) {
+    if (!CompoundPart::SetAnimation(poses)) return false;
+    savedAnimation.assign(poses.begin(), poses.end());
+    return true;
+}
+
+// --- Clicks ---
+
+void UIButton::HandleMessage(const Message& message) {
+    if (message.messageNumber != ScriptEvent::UIMouseDown || !agent) return;
+    if (!message.param1.IsNumber() || message.param1.GetInteger() != 0) return;
+    const AgentHandle sender = message.from.GetAgent();
+    const std::optional<Vector2> place = FindPointer(sender);
+    if (!place || !HitTest(*place)) return;
+    int32_t number = agent->GetPartCount() - 1;
+    while (number >= 0 && agent->GetPart(number) != this) --number;
+    theWorld->WriteMessage(sender, message.to, messageId, ZELKVar(number), ZELKVar(0));
+}

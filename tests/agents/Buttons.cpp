@@ -1,0 +1,84 @@
+#include <gmock/gmock.h>
+
+#include "agents/kinds/PointerAgent.h"
+#include "agents/parts/UIButton.h"
+#include "tests/agents/PartTest.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class Buttons : public PartTest {
+  protected:
+    Buttons() {
+        game.Write("Images/hand.s16", MakeSpriteFile(1, {MakePlainImage(8, std::vector<uint16_t>(64, 5))}));
+        DirectoryManager::ReadFromConfigurationFiles();
+        hand = GetAgentManager().CreatePointer();
+        Install(1000, "testnote _P1_", {2, 3, 5});
+        panel.attributes = Agent::Mouseable | Agent::Activateable;
+    }
+    std::unique_ptr<UIButton> Make(Vector2 offset, bool pixelHitOnly = false) const {
+        return std::make_unique<UIButton>(GalleryFilePath("door"), 0, 6, offset, 1, std::vector<uint8_t>{1, 2, 255},
+                                          1000, pixelHitOnly);
+    }
+    void Point(Vector2 place) { Hand().position = place - Hand().hotspot; }
+    PointerAgent& Hand() const { return hand.AsPointerAgent<PointerAgent>(); }
+    std::vector<int32_t> ClickAt(Vector2 place, int32_t param = 0) {
+        Point(place);
+        Click(hand, param);
+        theWorld->DeliverMessages();
+        return TakeNotes();
+    }
+
+    AgentHandle hand;
+};
+
+}  // namespace
+
+TEST_F(Buttons, SendTheirNumber) {
+    Add(3, Make({50, 0}));
+    Add(5, Make({55, 0}));
+    EXPECT_THAT(ClickAt({149, 101}), IsEmpty());
+    EXPECT_THAT(ClickAt({151, 101}), ElementsAre(3));
+    EXPECT_THAT(ClickAt({157, 101}), ElementsAre(3, 5));
+    EXPECT_THAT(ClickAt({165, 104}), ElementsAre(5)) << "the image is 10 pixels wide";
+    EXPECT_THAT(ClickAt({166, 101}), IsEmpty());
+    EXPECT_THAT(ClickAt({151, 101}, 1), IsEmpty());
+    Click(AgentHandle());
+    theWorld->DeliverMessages();
+    EXPECT_THAT(TakeNotes(), IsEmpty());
+}
+
+TEST_F(Buttons, AnimateUnderThePointer) {
+    UIButton& button = Add(3, Make({50, 0}));
+    const auto showsAt = [&](Vector2 place) {
+        Point(place);
+        button.Animate();
+        button.Animate();
+        return button.image->currentImage;
+    };
+    EXPECT_TRUE(button.SetAnimation(std::vector<uint8_t>{4, 255}));
+    EXPECT_EQ(showsAt({0, 0}), 4u);
+    EXPECT_EQ(showsAt({152, 102}), 1u);
+    EXPECT_FALSE(button.SetAnimation(std::vector<uint8_t>{9, 255}));
+    EXPECT_TRUE(button.SetAnimation(std::vector<uint8_t>{5, 255}));
+    const std::unique_ptr<UIButton> copy = Store(button, QuillarksArchive::CurrentVersion);
+    EXPECT_EQ(showsAt({0, 0}), 5u);
+
+    copy->agent = &panel;
+    copy->Animate();
+    copy->Animate();
+    EXPECT_EQ(copy->image->currentImage, 5u);
+    Point({152, 102});
+    copy->Animate();
+    copy->Animate();
+    EXPECT_EQ(copy->image->currentImage, 1u) << "the animation for the pointer is kept";
+}
+
+TEST_F(Buttons, WorkWithoutAPointer) {
+    UIButton& button = Add(3, Make({0, 0}));
+    GetAgentManager().KillAgent(hand);
+    button.Animate();
+    EXPECT_EQ(button.image->currentImage, 0u);
+}

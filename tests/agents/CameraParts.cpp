@@ -1,0 +1,73 @@
+#include "agents/parts/CameraPart.h"
+
+#include "display/cameras/CameraSprite.h"
+#include "display/cameras/MainCamera.h"
+#include "display/cameras/RemoteCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "display/entity/EntityImageWithEmbeddedCamera.h"
+#include "tests/agents/PartTest.h"
+
+namespace {
+
+class CameraParts : public PartTest {
+  protected:
+    class Engine : public DisplayEngine {
+        std::unique_ptr<RenderTarget> CreateRenderTarget(int32_t width, int32_t height) override {
+            return std::make_unique<RenderTarget>(Size{width, height});
+        }
+    };
+
+    CameraParts() { SetDisplayEngine(std::make_unique<Engine>()); }
+    ~CameraParts() override { SetDisplayEngine(nullptr); }
+
+    static std::unique_ptr<CameraPart> Make(const std::string& gallery, Vector2 offset, Size view = {40, 30}) {
+        const FilePath file = gallery.empty() ? FilePath() : GalleryFilePath(gallery);
+        return std::make_unique<CameraPart>(file, 0, offset, 5, view, Size{20, 100});
+    }
+    static const CameraSprite& GetPicture(const CameraPart& part) {
+        return static_cast<RemoteCamera*>(part.GetCamera())->GetSprite();
+    }
+};
+
+}  // namespace
+
+TEST_F(CameraParts, FollowTheirAgent) {
+    const size_t cameras = GetMainCamera().GetRemoteCameras().size();
+    CameraPart& part = Add(2, Make("paper", {0.6f, 0}));
+    EXPECT_EQ(GetMainCamera().GetRemoteCameras().size(), cameras + 1);
+    EXPECT_EQ(part.flags, 33);
+    panel.MoveTo({10.6f, 0});
+    EXPECT_EQ(part.image->position.x, 12) << "both rounded";
+    EXPECT_EQ(GetPicture(part).bound, (Rect{11, 0, 31, 30})) << "their sum rounded, and no higher than the view";
+    panel.SetPlane(500, 0);
+    EXPECT_EQ(part.image->plane, 505);
+    EXPECT_EQ(GetPicture(part).plane, 505);
+    panel.SetDrawingLayer(1);
+    EXPECT_EQ(part.image->floating, 1);
+    EXPECT_EQ(GetPicture(part).floating, 1);
+
+    EXPECT_EQ(panel.GetPartCamera(2), part.GetCamera());
+    EXPECT_EQ(panel.GetPartCamera(0), nullptr);
+    EXPECT_EQ(panel.FindPartWithCamera(part.GetCamera()), 2);
+    EXPECT_EQ(panel.FindPartWithCamera(nullptr), -1);
+    panel.RemovePart(2);
+    EXPECT_EQ(GetMainCamera().GetRemoteCameras().size(), cameras);
+}
+
+TEST_F(CameraParts, ComeBackFromArchives) {
+    for (const std::string gallery : {"paper", ""}) {
+        const std::unique_ptr<CameraPart> part = Make(gallery, {7, 8});
+        part->FollowAgent({100, 200});
+        const std::unique_ptr<CameraPart> copy = Store(*part, QuillarksArchive::CurrentVersion);
+        EXPECT_EQ(copy->flags, 33);
+        EXPECT_EQ(copy->offset, (Vector2{7, 8}));
+        ASSERT_TRUE(copy->GetCamera());
+        EXPECT_EQ(GetPicture(*copy).bound, GetPicture(*part).bound);
+        EXPECT_TRUE(copy->image);
+    }
+}
+
+TEST_F(CameraParts, NeedRoomForTheirPicture) {
+    EXPECT_THROW(Make("paper", {}, {0, 10}), EntityImage::EntityImageException);
+    EXPECT_THROW(Make("nowhere", {}), BasicException);
+}

@@ -1,0 +1,83 @@
+#include <gmock/gmock.h>
+
+#include "agents/parts/UIButton.h"
+#include "agents/parts/UIFixedText.h"
+#include "agents/parts/UIGenerative.h"
+#include "agents/parts/UIGraph.h"
+#include "agents/parts/UIText.h"
+#include "display/cameras/MainCamera.h"
+#include "display/images/TintManager.h"
+#include "tests/agents/PartTest.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+class InterfaceParts : public PartTest {
+  protected:
+    std::unique_ptr<UIGraph> Make(Vector2 offset = {}) const {
+        return std::make_unique<UIGraph>(paper, 0, offset, 1, 4);
+    }
+};
+
+}  // namespace
+
+TEST_F(InterfaceParts, DrawOnASurfaceInFrontOfTheirImage) {
+    UIGraph& part = Add(1, Make({0.5f, 0}));
+    EXPECT_EQ(GetPixel(part, 0, 0), 0xFFFF) << "a copy of the image at first";
+    const EntityImage& surface = *part.GetSurfaceImage();
+    panel.MoveTo({0.5f, 0});
+    EXPECT_EQ(part.image->position.x, 0) << "both rounded, to the even neighbour";
+    EXPECT_EQ(surface.position.x, 1) << "their sum rounded";
+    panel.SetPlane(500, 0);
+    EXPECT_EQ(surface.plane, 501);
+
+    panel.SetMirrored(true);
+    EXPECT_TRUE(surface.sprite->mirrored);
+    panel.SetMirrored(false);
+    EXPECT_FALSE(surface.sprite->mirrored);
+    panel.SetScale(2, true, 1);
+    panel.SetRotation(90, 1);
+    EXPECT_EQ(surface.sprite->options.scale, 2);
+    EXPECT_EQ(surface.sprite->options.rotation, 90);
+    EXPECT_EQ(surface.sprite->GetBound().bottom - surface.sprite->GetBound().top, 121);
+    panel.SetShader("glow", {}, 1);
+    EXPECT_EQ(surface.shaderName, "glow");
+    panel.SetShader("", {}, 1);
+    EXPECT_EQ(surface.shaderName, "");
+
+    panel.Hide();
+    EXPECT_FALSE(surface.linked);
+    panel.Show();
+    EXPECT_TRUE(surface.linked);
+}
+
+TEST_F(InterfaceParts, AreTintedWithWhatIsDrawn) {
+    UIGraph& part = Add(1, Make());
+    TintManager tint;
+    tint.BuildTintTable(0, 128, 128, 128, 128);
+    panel.Tint(&tint, 1, false);
+    const uint16_t once = GetPixel(part, 0, 0);
+    panel.Tint(&tint, 1, false);
+    const uint16_t twice = GetPixel(part, 0, 0);
+    EXPECT_LT(once >> 11, 31);
+    EXPECT_LT(twice >> 11, once >> 11);
+    panel.Tint(nullptr, 1, false);
+    EXPECT_EQ(GetPixel(part, 0, 0), twice);
+}
+
+TEST_F(InterfaceParts, ComeBackWithTheirAgent) {
+    Add(1, std::make_unique<UIButton>(paper, 0, 1, Vector2(), 1, std::span<const uint8_t>(), 1000, true));
+    Add(2, Make());
+    Add(3, std::make_unique<UIFixedText>(paper, 0, Vector2(), 1, "letters"));
+    Add(4, std::make_unique<UIText>(paper, 0, Vector2(), 1, 1000, "letters"));
+    Add(5, std::make_unique<UIGenerative>());
+    const AgentHandle copy = Copy(panel);
+    const CompoundAgent& read = copy.AsCompoundAgent<CompoundAgent>();
+    std::vector<int32_t> flags;
+    for (int32_t i = 0; i < read.GetPartCount(); ++i) {
+        flags.push_back(read.GetPart(i)->flags);
+        EXPECT_STREQ(read.GetPart(i)->GetClassName(), panel.GetPart(i)->GetClassName());
+    }
+    EXPECT_THAT(flags, ElementsAre(1, 67, 19, 7, 15, 129));
+}

@@ -1,0 +1,100 @@
+#include "tools/makegame/GenomeLine.h"
+
+#include <algorithm>
+#include <charconv>
+#include <sstream>
+
+#include "tools/makegame/MadeFolder.h"
+
+GenomeLine::GenomeLine(std::filesystem::path file, int number, const std::string& text)
+    : file(std::move(file)), number(number) {
+    std::istringstream input(text);
+    input >> keyword;
+    for (std::string word; input >> word;) {
+        const size_t sign = word.find('=');
+        if (sign == std::string::npos)
+            words.push_back(word);
+        else if (!settings.emplace(word.substr(0, sign), word.substr(sign + 1)).second)
+            Fail("\"" + word.substr(0, sign) + "\" is set twice");
+    }
+}
+
+void GenomeLine::Fail(const std::string& text) const {
+    throw SourceError(file, number, text);
+}
+
+std::string GenomeLine::TakeWord() {
+    if (!HasWords()) Fail("\"" + keyword + "\" needs more words");
+    return words[next++];
+}
+
+std::string GenomeLine::TakeSettingText(const std::string& name) {
+    const auto setting = settings.find(name);
+    if (setting == settings.end()) Fail("\"" + keyword + "\" needs \"" + name + "=\"");
+    const std::string text = setting->second;
+    settings.erase(setting);
+    return text;
+}
+
+int GenomeLine::TakeSetting(const std::string& name, int least, int most) {
+    return ReadNumber(TakeSettingText(name), least, most);
+}
+
+int GenomeLine::TakeSetting(const std::string& name, int least, int most, int standard) {
+    return settings.contains(name) ? TakeSetting(name, least, most) : standard;
+}
+
+bool GenomeLine::TakeFlag(const std::string& word) {
+    const auto found = std::find(words.begin() + ptrdiff_t(next), words.end(), word);
+    if (found == words.end()) return false;
+    words.erase(found);
+    return true;
+}
+
+void GenomeLine::CheckIsEmpty() const {
+    if (HasWords()) Fail("\"" + words[next] + "\" is too much here");
+    if (!settings.empty()) Fail("\"" + keyword + "\" knows no \"" + settings.begin()->first + "=\"");
+    if (!rules.empty()) Fail("no rule of its own: \"" + rules.front() + "\"");
+}
+
+std::string GenomeLine::TakeRule(const std::string& name) {
+    const auto rule =
+        std::ranges::find_if(rules, [&](const std::string& text) { return text.starts_with(name + " "); });
+    if (rule == rules.end()) return {};
+    const std::string text = rule->substr(name.size());
+    rules.erase(rule);
+    return text;
+}
+
+std::string GenomeLine::GetPlace() const {
+    std::string place = keyword;
+    const bool isOnlyOne = keyword == "genus" || keyword == "halflives" || keyword == "bleed";
+    if (!words.empty() && !isOnlyOne) place += " " + words.front();
+    for (const char* const word : {"male", "female"})
+        if (std::ranges::find(words, word) != words.end()) place += std::string(" ") + word;
+    if (const auto stage = settings.find("stage"); stage != settings.end()) place += " " + stage->second;
+    return place;
+}
+
+void GenomeLine::ReplaceBy(const GenomeLine& other) {
+    // Of half-lives, only those that are named anew.
+    const std::map<std::string, std::string> old = keyword == "halflives" ? settings : decltype(settings)();
+    *this = other;
+    settings.insert(old.begin(), old.end());
+}
+
+int GenomeLine::ReadNumber(const std::string& text, int least, int most) const {
+    int value = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (error != std::errc() || end != text.data() + text.size() || value < least || value > most)
+        Fail("\"" + text + "\" must be a number from " + std::to_string(least) + " to " + std::to_string(most));
+    return value;
+}
+
+double GenomeLine::ReadAmount(const std::string& text) const {
+    double value = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (error != std::errc() || end != text.data() + text.size() || !(value >= -1 && value <= 1))
+        Fail("\"" + text + "\" must be an amount from -1 to 1");
+    return value;
+}
