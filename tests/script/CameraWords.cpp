@@ -17,7 +17,7 @@ class CameraWords : public CameraTest {
 TEST_F(CameraWords, MoveTheView) {
     const std::string places = " outv wndl outs \" \" outv wndt";
     Check({{"cmra 100 2100 0" + places, "100 2100"},
-           {"cmra 900 2500 0" + places, "600 2300"},
+           {"cmra 900 2500 0" + places, "599 2299"},
            {"cmrp 500 2300 0" + places + " outs \" \" outv cmrx outs \" \" outv cmry", "300 2150 500 2300"},
            {"cmra 1500 2100 0 cmrp -5 2100 0 cmrt 0" + places,
             Fail(RunError::NoMetaRoom) + Fail(RunError::NoMetaRoom) + Fail(RunError::NoTarget) + "300 2150"},

@@ -1,7 +1,10 @@
 #include "agents/manager/AgentManager.h"
+#include "common/ErrorReport.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/galleries/Gallery.h"
+#include "display/galleries/SharedGallery.h"
+#include "display/images/Bitmap.h"
 #include "platform/Files.h"
 #include "tests/script/TargetTest.h"
 
@@ -30,6 +33,9 @@ class PhotographWords : public TargetTest {
   protected:
     PhotographWords() { SetDisplayEngine(std::make_unique<GreenEngine>()); }
     ~PhotographWords() override { SetDisplayEngine(nullptr); }
+    static std::string FailToDraw(const char* source) {
+        return "[" + BuildErrorMessage("display_engine", 17, source) + "]";
+    }
 };
 
 }  // namespace
@@ -47,17 +53,28 @@ TEST_F(PhotographWords, KeepTheWorld) {
 }
 
 TEST_F(PhotographWords, FailWithoutAFile) {
-    EXPECT_EQ(
-        RunThrough("snap \"pic\" 0 0 0 10 100 snap \"pic\" 0 0 10 70000 100 snap \"\" 0 0 9 9 100 outv snax \"pic\""),
-        "");
+    const std::string failed = FailToDraw("DisplayHandlers::Command_SNAP");
+    Check({{"snap \"pic\" 0 0 0 10 100 snap \"pic\" 0 0 10 70000 100 snap \"\" 0 0 9 9 100 outv snax \"pic\"",
+            failed + failed + failed + "0"}});
     SetDisplayEngine(nullptr);
-    EXPECT_EQ(RunThrough("sn32 \"pic\" 0 0 10 10 100 outv snax \"pic\""), "");
+    Check({{"sn32 \"pic\" 0 0 10 10 100 outv snax \"pic\"", FailToDraw("RemoteCamera::RemoteCamera") + "0"}});
 }
 
 TEST_F(PhotographWords, LetGoOfPhotographs) {
     RunThrough("snap \"pic\" 0 0 9 9 100 sn32 \"pic\" 0 0 9 9 100");
-    Check({{"outv loft \"door\" outv loft \"none\"", "00"},
+    Check({{"outv loft \"paper\" outv loft \"none\"", "00"},
            {"new: simp 2 3 5 \"pic\" 1 0 100 outv loft \"pic\" kill targ outv loft \"pic\"", "10"}});
+}
+
+TEST_F(PhotographWords, ChooseTheCameraOfAPart) {
+    event = [](ZELKMachine&) { EXPECT_EQ(GetMainCamera().GetRemoteCameras().size(), 1u); };
+    const std::string monitor = "pat: cmra 1 \"\" 0 10.5 11.5 1 200 100 50 400 ";
+    CheckCompound({{monitor + monitor + "testevent 0 scam targ 1 outv wndw outv wndh outv wndl",
+                    Fail(RunError::CannotAddPart, 1) + "20010010"},
+                   {monitor + "scam targ 1 scam targ 2 scam targ 0 zoom 20 0 0 outv wzom",
+                    Fail(RunError::NoPart, 2) + "1.000000"},
+                   {"pat: cmra 1 \"\" 0 0 0 1 0 100 50 50 outv 1",
+                    FailToDraw("EntityImageWithEmbeddedCamera::EntityImageWithEmbeddedCamera") + "1"}});
 }
 
 TEST_F(PhotographWords, SavePictures) {

@@ -4,10 +4,10 @@
 #include <string>
 
 #include "script/machine/RunErrors.h"
-#include "tests/agents/KindTest.h"
+#include "tests/agents/PartTest.h"
 
 // Scripts that begin with a target of their own: six images, of which its own ones begin with the second.
-class TargetTest : public KindTest {
+class TargetTest : public PartTest {
   protected:
     static void CheckSimple(std::initializer_list<Case> cases) {
         CheckWith("new: simp 2 3 5 \"door\" 5 1 100 ", cases);
