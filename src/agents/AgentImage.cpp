@@ -4,7 +4,6 @@
 #include "display/entity/EntityImage.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
-#include "display/images/SpriteFileReader.h"
 #include "display/scene/Sprite.h"
 #include "script/machine/ZELKMachine.h"
 
@@ -123,7 +122,7 @@ void Agent::SaveGallery(const FilePath& file) const {
 }
 bool Agent::UsesWideImageFormat() const {
     const EntityImage* const main = GetMainImage();
-    return main && main->sprite && main->sprite->gallery && (main->sprite->gallery->flags & SpriteHasPngData);
+    return main && main->UsesWideFormat();
 }
 void Agent::GalleryReloaded(Gallery& gallery) {
     if (!image || !image->OnGalleryChanged(&gallery)) return;

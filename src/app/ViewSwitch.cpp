@@ -32,6 +32,7 @@ void App::ToggleFullScreenView() {
 
 void App::CycleFullScreenView() {
     GetDisplayEngine().CycleFullscreenMode();
+    GetMainCamera().fullscreen = GetDisplayEngine().IsFullscreen();
     GetMainCamera().UpdateViewRect();
     GetMainCamera().Render(true, false);
     GetAgentManager().BroadcastEvent(ScriptEvent::WindowResized);

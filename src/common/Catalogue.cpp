@@ -34,6 +34,13 @@ int32_t Catalogue::GetCount(std::string_view name) const {
     return int32_t(tag->second.texts.size());
 }
 
+std::vector<std::string_view> Catalogue::FindTags(std::string_view prefix) const {
+    std::vector<std::string_view> found;
+    for (auto tag = tags.lower_bound(prefix); tag != tags.end() && tag->first.starts_with(prefix); ++tag)
+        found.push_back(tag->first);
+    return found;
+}
+
 void Catalogue::CheckTagsAgainst(const Catalogue& other) const {
     for (const auto& [name, tag] : tags) {
         const auto same = other.tags.find(name);

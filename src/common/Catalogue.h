@@ -32,6 +32,8 @@ class Catalogue {
     bool HasTag(std::string_view tag) const;
     // The number of the tag's texts. Throws Err for an unknown tag.
     int32_t GetCount(std::string_view tag) const;
+    // The tags that begin so, in order. Valid until the catalogue is changed.
+    std::vector<std::string_view> FindTags(std::string_view prefix) const;
 
     // Throws Err when a tag that both have, without override, differs in a text that both have.
     void CheckTagsAgainst(const Catalogue& other) const;

@@ -10,7 +10,7 @@
 #include "sound/SoundManager.h"
 
 void MidiPlayer::PlayMidiFile(const std::string& name, bool resume) {
-    if (name.empty() || muted || name == currentTrack) return;
+    if (name.empty() || muted || (playing && name == currentTrack)) return;
     const FilePath file = FilePath(name + ".mid", SoundsDirectory).InLowerCase();
     if (!file.Exists()) return;
 

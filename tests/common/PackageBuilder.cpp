@@ -21,7 +21,7 @@ TEST(PackageBuilder, MakesWhatItsSourceDescribes) {
     folder.Write("kite.s16", picture);
     folder.Write("sub_kite.zlk", "inst");
     const PRAYBuilder builder = Compile(folder,
-                                        "(- any \"thing -) \"en\" # the language\n"
+                                        "(- any \"thing\n-) \"en\" # the language\n"
                                         "group AGNT \"Kite\"\n"
                                         "\"Agent Type\" 0 \"Count\" 1 \"Count\" 2\n"
                                         "\"Count\" \"text\" (- 5 -) \"Script 1\" @ \"sub/kite.zlk\"\n"

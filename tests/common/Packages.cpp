@@ -197,7 +197,7 @@ TEST(TagBlock, HasAFixedForm) {
     StringIntGroup group;
     group.SetInteger("a", 1);
     group.SetString("b", "xy");
-    const std::string bytes("\1\0\0\0\1\0\0\0a\1\0\0\0\1\0\0\0\1\0\0\0b\2\0\0\0xy", 31);
+    const std::string bytes("\1\0\0\0\1\0\0\0a\1\0\0\0\1\0\0\0\1\0\0\0b\2\0\0\0xy", 28);
     EXPECT_EQ(group.Write(), bytes);
     EXPECT_EQ(StringIntGroup().Write(), std::string(8, '\0'));
 

@@ -2,9 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "common/Catalogue.h"
+#include "common/Random.h"
 #include "creature/genome/Genome.h"
 #include "creature/genome/Moniker.h"
+#include "creature/genome/UniqueId.h"
 #include "creature/histories/CreatureHistories.h"
 #include "tests/creature/GenomeText.h"
 #include "tests/world/WorldTest.h"
@@ -124,4 +128,13 @@ TEST_F(GenomeSlotsTest, GiveUpTheFilesOfGenomesThatNobodyHolds) {
     SaveAndLoadTwice();
     EXPECT_TRUE(HasFile("kept"));
     EXPECT_FALSE(HasFile("gone"));
+}
+
+TEST_F(GenomeSlotsTest, GetNamesThatAreNotGivenTwice) {
+    const std::string group = "[a-hj-np-z2-9]{5}";
+    const std::string first = MakeUniqueId("a", "b");
+    EXPECT_TRUE(std::regex_match(first, std::regex(group + "(-" + group + "){3}"))) << first;
+    const uint32_t state = GetRandomSeed();
+    EXPECT_NE(MakeUniqueId("a", "b"), first);
+    EXPECT_NE(GetRandomSeed(), state);
 }

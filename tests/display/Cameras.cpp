@@ -90,6 +90,9 @@ TEST_F(Cameras, GoRoundAWrappingMetaRoom) {
     const auto line = camera.CreateLine({2990, 2200}, {2010, 2200}, {}, 0);
     ASSERT_TRUE(line);
     EXPECT_EQ(line->bound, (Rect{2990, 2200, 3011, 2201}));
+    const auto floor = camera.CreateLine({2100, 2200}, {2990, 2200}, {}, 0, MainCamera::LineWay::AsGiven);
+    ASSERT_TRUE(floor);
+    EXPECT_EQ(floor->bound, (Rect{2100, 2200, 2991, 2201}));
 }
 
 TEST_F(Cameras, PanFasterAndSlower) {
@@ -108,6 +111,31 @@ TEST_F(Cameras, PanFasterAndSlower) {
     }
     camera.MoveTo({0, 2000});
     EXPECT_THAT(Pan(camera, 100, 150), ElementsAre(48, 100));
+}
+
+TEST_F(Cameras, ScrollWhenThePointerIsAtAnEdge) {
+    game.Write("Images/hand.s16", MakeSpriteFile(1, {MakePlainImage(8, std::vector<uint16_t>(64, 5))}));
+    DirectoryManager::ReadFromConfigurationFiles();
+    GetAgentManager().CreatePointer();
+    App& app = GetApp();
+    app.myWindowedEdgeScrolling = true;
+    for (const char side : {'l', 'r', 't', 'b'})
+        app.myZureVariables.Get(std::string("engine_nudge_border_") + side).SetInteger(2);
+    // The last pixels of the view are 399 and 299.
+    const std::pair<Point, Point> cases[] = {{{0, 150}, {-1, 0}},  {{399, 150}, {1, 0}}, {{200, 0}, {0, -1}},
+                                             {{200, 299}, {0, 1}}, {{397, 296}, {0, 0}}, {{399, 299}, {1, 1}}};
+    for (const auto& [mouse, distance] : cases) {
+        // What is left of the scrolling before.
+        theInputQueue.PostMouseMove({200, 150});
+        for (int i = 0; i < 20; ++i) camera.Update(50, true, false);
+        Show(plain, {300, 2100});
+        theInputQueue.PostMouseMove(mouse);
+        camera.Update(50, true, false);
+        EXPECT_EQ(camera.GetPosition(), (Point{300 + distance.x, 2100 + distance.y})) << mouse.x << " " << mouse.y;
+    }
+    theInputQueue.Clear();
+    app.myWindowedEdgeScrolling = false;
+    app.myZureVariables = GameVariables("ZURE");
 }
 
 TEST_F(Cameras, ScrollFasterFromTickToTick) {

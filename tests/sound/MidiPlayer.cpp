@@ -54,12 +54,18 @@ TEST_F(MidiPlayerTest, GoesOnWhereItWasLeft) {
 
 TEST_F(MidiPlayerTest, ReportsADamagedFileOnce) {
     game.Write("Sounds/broken.mid", "no music");
+    game.Write("Sounds/first.mid", MakeSong());
+    player.SetVolume(0);
+    player.PlayMidiFile("first", false);
     testing::internal::CaptureStderr();
     player.PlayMidiFile("broken", false);
     player.PlayMidiFile("broken", false);
     const std::string report = testing::internal::GetCapturedStderr();
     EXPECT_EQ(report.find("MCI \"open "), 0u) << report;
     EXPECT_EQ(report.find("MCI", 1), std::string::npos) << report;
+    EXPECT_EQ(player.GetPosition(), 0);
+    player.PlayMidiFile("first", false);
+    EXPECT_TRUE(PassesOver(0)) << "the track before can be played again";
 }
 
 }  // namespace

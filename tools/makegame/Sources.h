@@ -13,15 +13,18 @@ class MadeFolder;
 void MakeSettings(const std::filesystem::path& game, MadeFolder& made);
 // The engine's own messages may come from a file elsewhere.
 void MakeCatalogues(const std::filesystem::path& catalogue, const std::filesystem::path& messages, MadeFolder& made);
-// Every script is compiled once, so that a mistake is found here and not in the game.
 void MakeScripts(const std::filesystem::path& scripts, MadeFolder& made);
 // Drawings (see Drawing.h) become sprite files and backgrounds.
 void MakePictures(const std::filesystem::path& drawings, const std::string& target, MadeFolder& made);
-
+// Agents that come into the game later. Beside the source of a package lie the scripts, pictures and texts that it
+// names.
+void MakePackages(const std::filesystem::path& packages, MadeFolder& made);
 // Genes, one a line (see Genomes.cpp), become genetics files.
 void MakeGenomes(const std::filesystem::path& genomes, MadeFolder& made);
 
 // The whole text of a file.
 std::string ReadSource(const std::filesystem::path& file);
+// The same for scripts. Every one is compiled once, so that a mistake is found here and not in the game.
+std::string ReadScripts(const std::filesystem::path& file);
 // All files with the extension in the folder and below it, in order of their names.
 std::vector<std::filesystem::path> ListSources(const std::filesystem::path& folder, const std::string& extension);

@@ -28,6 +28,16 @@ std::string ReadSource(const fs::path& file) {
     return *text;
 }
 
+std::string ReadScripts(const fs::path& file) {
+    const std::string text = ReadSource(file);
+    std::istringstream input(text);
+    const ScriptFile scripts = ReadScriptFile(input);
+    for (const EventScript& script : scripts.eventScripts) TestScript(file, script.source);
+    for (const std::string& script : scripts.installScripts) TestScript(file, script);
+    TestScript(file, scripts.removalScript);
+    return text;
+}
+
 std::vector<fs::path> ListSources(const fs::path& folder, const std::string& extension) {
     std::vector<fs::path> files;
     if (!fs::exists(folder)) return files;
@@ -63,13 +73,6 @@ void MakeCatalogues(const fs::path& folder, const fs::path& messages, MadeFolder
 void MakeScripts(const fs::path& folder, MadeFolder& made) {
     for (const fs::path& file : ListSources(folder, ".zlk")) {
         const std::string name = "Bootstrap/" + fs::relative(file, folder).string();
-        if (!made.Needs(name, {file})) continue;
-        const std::string text = ReadSource(file);
-        std::istringstream input(text);
-        const ScriptFile scripts = ReadScriptFile(input);
-        for (const EventScript& script : scripts.eventScripts) TestScript(file, script.source);
-        for (const std::string& script : scripts.installScripts) TestScript(file, script);
-        TestScript(file, scripts.removalScript);
-        made.Write(name, text);
+        if (made.Needs(name, {file})) made.Write(name, ReadScripts(file));
     }
 }

@@ -6,7 +6,6 @@
 #include "display/entity/EntityImage.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
-#include "display/images/SpriteFileReader.h"
 #include "display/scene/Sprite.h"
 
 // --- Finding parts ---

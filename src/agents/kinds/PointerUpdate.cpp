@@ -22,7 +22,11 @@ void PointerAgent::Update() {
         passenger->velocity = velocity;
         passenger->resting = false;
     }
-    followsMouse = theWorld->gameVariables.GetInteger("engine_decouple_mouse") == 0;
+    // Scripts find it among both sorts of variables.
+    const auto isDecoupledBy = [](GameVariables& variables) {
+        return variables.GetInteger("engine_decouple_mouse") != 0;
+    };
+    followsMouse = !isDecoupledBy(theWorld->gameVariables) && !isDecoupledBy(GetApp().myZureVariables);
     SimpleAgent::Update();
     if (garbage) return;
     FollowMouseOrCreature();

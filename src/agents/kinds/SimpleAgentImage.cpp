@@ -9,7 +9,7 @@
 // --- Tint, and pixels of its own ---
 
 void SimpleAgent::Tint(TintManager* tint, int32_t, bool currentFrameOnly) {
-    TintImage(image, tint, currentFrameOnly);
+    currentFrameOnly ? TintFirstImage(image, tint) : TintImage(image, tint, false);
 }
 
 void SimpleAgent::GetTint(TintAmounts& amounts, int32_t) const {

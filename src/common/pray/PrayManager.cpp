@@ -179,8 +179,8 @@ std::string PrayManager::GetChunkType(std::string_view name) const {
     return entry ? entry->type : std::string();
 }
 
-std::vector<std::string> PrayManager::GetChunkNamesOfType(std::string_view type) const {
-    std::vector<std::string> names;
+std::vector<std::string_view> PrayManager::GetChunkNamesOfType(std::string_view type) const {
+    std::vector<std::string_view> names;
     for (const auto& [name, entries] : chunkIndex)
         if (entries.back().type == type) names.push_back(name);
     return names;

@@ -41,8 +41,8 @@ class PrayManager {
     const std::string& GetChunkParentFile(std::string_view name) const;
     // Empty when there is no such chunk.
     std::string GetChunkType(std::string_view name) const;
-    // In ascending order.
-    std::vector<std::string> GetChunkNamesOfType(std::string_view type) const;
+    // In ascending order. Valid until the next refresh.
+    std::vector<std::string_view> GetChunkNamesOfType(std::string_view type) const;
 
     enum ChunkState : int32_t { Missing = 0, Loaded = 1, StoredPlain = 2, StoredCompressed = 3 };
     ChunkState CheckChunk(std::string_view name) const;

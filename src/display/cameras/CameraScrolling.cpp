@@ -34,7 +34,7 @@ int32_t FindEdge(int32_t place, int32_t first, int32_t last) {
 }
 
 Point FindEdgeDirection(const Rect& view, Point pointer) {
-    GameVariables& variables = theWorld->gameVariables;
+    GameVariables& variables = GetApp().myZureVariables;
     const auto getBorder = [&](const char* name) { return variables.GetInteger(name); };
     return {FindEdge(pointer.x, WrappingAdd(view.left, getBorder("engine_nudge_border_l")),
                      WrappingSubtract(view.right, getBorder("engine_nudge_border_r"))),

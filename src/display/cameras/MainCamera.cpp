@@ -162,7 +162,8 @@ void MainCamera::RefreshFloatingAgents() {
         if (Agent* const agent = floatingAgents[i].Get()) agent->RefreshDrawingLayer();
 }
 
-std::unique_ptr<Line> MainCamera::CreateLine(Point from, Point to, const LineStyle& style, int32_t linePlane) {
+std::unique_ptr<Line> MainCamera::CreateLine(Point from, Point to, const LineStyle& style, int32_t linePlane,
+                                             LineWay way) {
     const MetaRoom* const metaRoom = FindMetaRoom(GetMetaRoomId());
     const auto contains = [&](Point point) {
         const FloatRect& bounds = metaRoom->bounds;
@@ -170,8 +171,8 @@ std::unique_ptr<Line> MainCamera::CreateLine(Point from, Point to, const LineSty
                float(point.y) >= bounds.top && float(point.y) <= bounds.top + metaRoom->height;
     };
     if (metaRoom && metaRoom->wraps && contains(from) && contains(to)) {
-        // The shorter way round.
-        to.x = from.x + RoundToInteger(theWorld->GetMap().WrappedDeltaX(metaRoom->id, float(from.x), float(to.x)));
+        if (way == LineWay::Shorter)
+            to.x = from.x + RoundToInteger(theWorld->GetMap().WrappedDeltaX(metaRoom->id, float(from.x), float(to.x)));
         const auto copies = FindWrapCopies(std::min(from.x, to.x), std::max(from.x, to.x), viewRect.left,
                                            viewRect.right, RoundToInteger(metaRoom->width));
         const bool isInView = copies && copies->first <= copies->last && std::min(from.y, to.y) <= viewRect.bottom &&

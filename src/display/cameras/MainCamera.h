@@ -67,8 +67,12 @@ class MainCamera : public Camera {
     // Each on the layer where it belongs by now. Once a tick.
     void RefreshFloatingAgents();
 
+    // In a wrapping metaroom a line takes the shorter way round, unless it stands for something that goes the other
+    // way.
+    enum class LineWay { Shorter, AsGiven };
     // The part of the line that is in view, added to what is drawn; remove it before it goes. Null when there is none.
-    std::unique_ptr<Line> CreateLine(Point from, Point to, const LineStyle& style, int32_t linePlane);
+    std::unique_ptr<Line> CreateLine(Point from, Point to, const LineStyle& style, int32_t linePlane,
+                                     LineWay way = LineWay::Shorter);
 
     // Remote cameras are on the list for as long as they exist.
     void AddRemoteCamera(RemoteCamera& camera);

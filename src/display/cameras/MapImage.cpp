@@ -46,7 +46,9 @@ bool MapImage::Update() {
     lines.clear();
     for (const DoorLine& door : shown) {
         const LineStyle style = {.red = door.red, .green = door.green, .blue = door.blue};
-        if (auto line = camera.CreateLine(door.from, door.to, style, linePlane)) lines.push_back(std::move(line));
+        // A long floor goes on where the shorter way round would leave it.
+        if (auto line = camera.CreateLine(door.from, door.to, style, linePlane, MainCamera::LineWay::AsGiven))
+            lines.push_back(std::move(line));
     }
     return true;
 }

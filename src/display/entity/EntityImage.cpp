@@ -11,6 +11,7 @@
 #include "display/galleries/Gallery.h"
 #include "display/galleries/GallerySaving.h"
 #include "display/images/Bitmap.h"
+#include "display/images/SpriteFileReader.h"
 #include "display/scene/Sprite.h"
 #include "persistence/PersistentObjectFactory.h"
 
@@ -248,6 +249,10 @@ const TintParameters* EntityImage::GetDrawnTint() const {
     return sprite && sprite->tinted ? &sprite->tint : nullptr;
 }
 
+bool EntityImage::UsesWideFormat() const {
+    return sprite && sprite->gallery && (sprite->gallery->flags & SpriteHasPngData) != 0;
+}
+
 void EntityImage::SaveGallery(const FilePath& path) const {
     if (sprite && sprite->gallery) ::SaveGallery(*sprite->gallery, path.GetPathForNewFile());
 }
@@ -359,6 +364,15 @@ bool EntityImage::SetOverlayImage(int32_t index, int32_t layer, int32_t key) {
     sprite->ShowLayer(size_t(layer));
     ShowLayers();
     return true;
+}
+
+void EntityImage::TakeOverlaysAndLines(EntityImage& old) {
+    lines = std::move(old.lines);
+    overlayGalleryNames = std::move(old.overlayGalleryNames);
+    overlayImage = old.overlayImage;
+    if (!sprite || !old.sprite) return;
+    sprite->overlayGalleries = std::move(old.sprite->overlayGalleries);
+    std::move(old.sprite->layers.begin() + 1, old.sprite->layers.end(), sprite->layers.begin() + 1);
 }
 
 // --- Effects ---

@@ -83,6 +83,8 @@ class EntityImage : public PersistentObject {
     std::shared_ptr<Bitmap> FindPoseBitmap(int32_t pose) const;
     // As it is drawn; null without one.
     const TintParameters* GetDrawnTint() const;
+    // Does the gallery keep 32-bit pixels in its file?
+    bool UsesWideFormat() const;
     // Writes the gallery as it is now.
     void SaveGallery(const FilePath& path) const;
 
@@ -112,6 +114,8 @@ class EntityImage : public PersistentObject {
     void SetOverlayGallery(const FilePath& name, int32_t key);
     // On layers 1 to 3; index -1 hides them all. False when there is no such image.
     bool SetOverlayImage(int32_t index, int32_t layer, int32_t key);
+    // From an image that this one is about to replace.
+    void TakeOverlaysAndLines(EntityImage& old);
 
     // --- Effects ---
 

@@ -60,11 +60,14 @@ void SetTint(EntityImage& image, const TintManager* tint) {
     image.ApplyTint();
 }
 
-std::unique_ptr<EntityImage> CopyWithOwnPixels(const EntityImage& image, bool onlyFirst) {
-    auto copy = std::make_unique<ClonedEntityImage>(image.galleryName, image.plane, image.position,
-                                                    image.GetBaseImage(), onlyFirst ? 1 : 0);
+enum class Copied { All, First, PoseBase };
+
+std::unique_ptr<EntityImage> CopyWithOwnPixels(const EntityImage& image, Copied copied) {
+    const uint32_t first = image.GetBaseImage() + (copied == Copied::PoseBase ? image.poseImage - image.baseImage : 0);
+    auto copy = std::make_unique<ClonedEntityImage>(image.galleryName, image.plane, image.position, first,
+                                                    copied == Copied::All ? 0 : 1);
     copy->SetBlockSize(image.blockSize);
-    if (!onlyFirst) {
+    if (copied == Copied::All) {
         CopyPose(*copy, image);
         CopyAnimation(*copy, image);
     }
@@ -86,12 +89,13 @@ void ReplaceImage(std::unique_ptr<EntityImage>& image, std::unique_ptr<EntityIma
         copy->LinkToCamera(true);
     else
         copy->Unlink();
+    copy->TakeOverlaysAndLines(*image);
     // The old one goes last: a camera that follows the agent finds the new one by then.
     const std::unique_ptr<EntityImage> old = std::exchange(image, std::move(copy));
 }
 
-void ReplaceWithTinted(std::unique_ptr<EntityImage>& image, TintManager* tint, bool onlyFirst) {
-    std::unique_ptr<EntityImage> copy = CopyWithOwnPixels(*image, onlyFirst);
+void ReplaceWithTinted(std::unique_ptr<EntityImage>& image, TintManager* tint, Copied copied) {
+    std::unique_ptr<EntityImage> copy = CopyWithOwnPixels(*image, copied);
     if (tint) TintPixels(*copy, *tint);
     SetTint(*copy, tint);
     ReplaceImage(image, std::move(copy));
@@ -106,20 +110,26 @@ bool HasOldTint(const QuillarksArchive& archive) {
 
 void GiveOwnPixels(std::unique_ptr<EntityImage>& image, bool onlyFirst) {
     if (!image) return;
-    if (!image->tinted) return ReplaceImage(image, CopyWithOwnPixels(*image, onlyFirst));
+    const Copied copied = onlyFirst ? Copied::First : Copied::All;
+    if (!image->tinted) return ReplaceImage(image, CopyWithOwnPixels(*image, copied));
     const TintAmounts amounts = image->tint;
     TintManager tint;
     tint.BuildTintTable(amounts.red, amounts.green, amounts.blue, uint8_t(amounts.rotation), uint8_t(amounts.swap));
-    ReplaceWithTinted(image, &tint, onlyFirst);
+    ReplaceWithTinted(image, &tint, copied);
 }
 
 void GiveSharedPixels(std::unique_ptr<EntityImage>& image) {
     if (image && !image->galleryByName) ReplaceImage(image, CopyWithSharedPixels(*image));
 }
 
-void TintImage(std::unique_ptr<EntityImage>& image, TintManager* tint, bool onlyFirst) {
+void TintFirstImage(std::unique_ptr<EntityImage>& image, TintManager* tint) {
+    if (image) ReplaceWithTinted(image, tint, Copied::First);
+}
+
+void TintImage(std::unique_ptr<EntityImage>& image, TintManager* tint, bool onlyPoseBase) {
     if (!image) return;
-    if (onlyFirst || !image->galleryByName) return ReplaceWithTinted(image, tint, onlyFirst);
+    if (onlyPoseBase || !image->galleryByName)
+        return ReplaceWithTinted(image, tint, onlyPoseBase ? Copied::PoseBase : Copied::All);
     const Gallery* const gallery = image->sprite ? image->sprite->gallery.get() : nullptr;
     if (gallery && gallery->imageCount > image->baseImage) image->imageCount = gallery->imageCount - image->baseImage;
     SetTint(*image, tint);

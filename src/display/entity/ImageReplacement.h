@@ -10,14 +10,16 @@ class TintManager;
 // of the other: pose, effects and place stay, and the cameras go on showing it if they did before. All throw when the
 // gallery's file is gone; nothing has changed then.
 
-// With only the first image, animation and pose are gone. A tint stays.
+// With only the first image, animation and pose are gone. A tint stays, and so do lines and images on top.
 void GiveOwnPixels(std::unique_ptr<EntityImage>& image, bool onlyFirst);
 // Without a tint. Does nothing to an image that shares already.
 void GiveSharedPixels(std::unique_ptr<EntityImage>& image);
 
 // Tints what is drawn from a shared gallery while it is drawn. An image with pixels of its own, or one that is to have
-// only its first image from now on, is replaced by a copy with tinted pixels. Null takes the tint off.
-void TintImage(std::unique_ptr<EntityImage>& image, TintManager* tint, bool onlyFirst);
+// only the image of its pose base from now on, is replaced by a copy with tinted pixels. Null takes the tint off.
+void TintImage(std::unique_ptr<EntityImage>& image, TintManager* tint, bool onlyPoseBase);
+// Leaves the first image alone, with tinted pixels.
+void TintFirstImage(std::unique_ptr<EntityImage>& image, TintManager* tint);
 
 // In dialect 2, archives held tints beside the images up to version 41. Reading gives false when there is none.
 void WriteNoOldTint(QuillarksArchive& archive);

@@ -1,0 +1,147 @@
+#include <fstream>
+#include <sstream>
+
+#include "app/assets/AgentDependencies.h"
+#include "common/File.h"
+#include "common/FileNames.h"
+#include "persistence/FilePath.h"
+#include "platform/Files.h"
+#include "platform/Process.h"
+#include "script/commands/Handlers.h"
+#include "world/World.h"
+
+// Files that scripts write, read and look for. The names that they give are cleaned: none leads out of its directory.
+namespace {
+
+// --- Journals ---
+
+enum JournalOwner : int32_t { CurrentWorld = 0, AllWorlds = 1, OtherWorld = 2 };
+
+// Empty when there is no such directory.
+std::string GetJournalDirectory(int32_t owner, bool create) {
+    if (owner != CurrentWorld && owner != OtherWorld) return DirectoryManager::GetMainDirectory(JournalDirectory);
+    std::string world;
+    if (owner == OtherWorld) {
+        const ZELKVar* const variable = GetWorld().gameVariables.Find("engine_other_world");
+        if (variable && variable->IsString()) world = variable->GetString();
+    }
+    std::string directory;
+    const bool exists = DirectoryManager::GetWorldDirectoryVersion(JournalDirectory, directory, create, world);
+    return exists ? directory : std::string();
+}
+
+// An empty path can be neither opened nor deleted.
+std::string GetJournalPath(int32_t owner, std::string name, bool create) {
+    SanitiseFileName(name);
+    const std::string directory = GetJournalDirectory(owner, create);
+    return directory.empty() || name.empty() ? std::string() : platform::ResolvePath(directory + name);
+}
+
+void Command_OOPE(ZELKMachine& machine) {
+    const int32_t owner = machine.FetchInteger();
+    const std::string name = machine.FetchString();
+    const auto mode = machine.FetchInteger() != 0 ? std::ios::app : std::ios::trunc;
+    // The old file first: it may be the same one.
+    machine.SetOutputStream(nullptr);
+    const std::string path = GetJournalPath(owner, name, true);
+    machine.SetOutputStream(std::make_unique<std::ofstream>(path, std::ios::out | std::ios::binary | mode));
+}
+
+void Command_OCLO(ZELKMachine& machine) {
+    machine.SetOutputStream(nullptr);
+}
+
+void Command_OFLU(ZELKMachine& machine) {
+    GetOutput(machine).flush();
+}
+
+void Command_IOPE(ZELKMachine& machine) {
+    const int32_t owner = machine.FetchInteger();
+    const std::string path = GetJournalPath(owner, machine.FetchString(), false);
+    machine.SetInputStream(std::make_unique<std::ifstream>(path, std::ios::binary));
+}
+
+void Command_ICLO(ZELKMachine& machine) {
+    machine.SetInputStream(nullptr);
+}
+
+// These two know no other world.
+JournalOwner FetchOwner(ZELKMachine& machine) {
+    return machine.FetchInteger() != 0 ? AllWorlds : CurrentWorld;
+}
+
+void Command_JDEL(ZELKMachine& machine) {
+    const JournalOwner owner = FetchOwner(machine);
+    const std::string path = GetJournalPath(owner, machine.FetchString(), false);
+    if (!path.empty()) platform::DeleteFile(path);
+}
+
+// The list is read like a file: the number of names, then each of them on a line.
+void Command_GLOB(ZELKMachine& machine) {
+    const std::string directory = GetJournalDirectory(FetchOwner(machine), false);
+    const std::string pattern = machine.FetchString();
+    int32_t count = 0;
+    std::string paths;
+    if (!directory.empty() && !LeadsOut(pattern)) {
+        for (DirectorySearch search(directory + pattern); search.HasEntry(); search.Advance()) {
+            paths += search.GetPath() + "\n";
+            ++count;
+        }
+    }
+    machine.SetInputStream(std::make_unique<std::istringstream>(std::to_string(count) + "\n" + paths));
+}
+
+void Command_EXEC(ZELKMachine& machine) {
+    machine.FetchInteger();
+    machine.FetchString();
+}
+
+// --- Files of the game ---
+
+int32_t IntegerRV_EXST(ZELKMachine& machine) {
+    const DirectoryKind kind = GetDependencyDirectory(machine.FetchInteger());
+    std::string name = machine.FetchString();
+    SanitiseFileName(name);
+    return kind != NoDirectory && !name.empty() && FilePath(name, kind).Exists();
+}
+
+// --- The web ---
+
+// Whatever the script says, the browser gets an address of the web.
+void Command_WEBB(ZELKMachine& machine) {
+    std::string address = "http://";
+    for (const char character : machine.FetchString()) {
+        switch (character) {
+            case ' ':
+                address += "%20";
+                break;
+            case '"':
+                address += "%22";
+                break;
+            case '\'':
+                address += "%27";
+                break;
+            case '`':
+                address += "%60";
+                break;
+            case '|':
+                address += "%7c";
+                break;
+            case '\\':
+                address += '/';
+                break;
+            default:
+                address += character;
+        }
+    }
+    platform::OpenWebPage(address);
+}
+
+const RegisterHandlers registration = {
+    {"FILE OOPE", Command_OOPE}, {"FILE OCLO", Command_OCLO}, {"FILE OFLU", Command_OFLU},
+    {"FILE IOPE", Command_IOPE}, {"FILE ICLO", Command_ICLO}, {"FILE JDEL", Command_JDEL},
+    {"FILE GLOB", Command_GLOB}, {"FILE EXEC", Command_EXEC}, {"FILE EXST", IntegerRV_EXST},
+    {"WEBB", Command_WEBB},
+};
+
+}  // namespace

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <string>
+
+// Compiles the source of a package whose data files lie in the directory. The report tells what went wrong, or what was
+// done.
+bool RunEmbeddedPrayBuilder(const std::string& directory, const std::string& sourcePath, const std::string& outputPath,
+                            std::string& report);

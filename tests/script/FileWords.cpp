@@ -1,0 +1,128 @@
+#include <gmock/gmock.h>
+
+#include "agents/manager/AgentManager.h"
+#include "common/Catalogue.h"
+#include "platform/Files.h"
+#include "script/machine/RunErrors.h"
+#include "script/scriptorium/Scriptorium.h"
+#include "tests/display/SpriteBytes.h"
+#include "tests/world/WorldTest.h"
+#include "world/map/Map.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class FileWords : public WorldTest {
+  protected:
+    FileWords() {
+        DirectoryManager::SetCurrentWorldName([] { return theWorld->name; });
+    }
+    // The current directory is that of the game.
+    static std::string Read(const std::string& name) { return platform::ReadWholeFile(name).value_or("(none)"); }
+};
+
+std::string Fail(RunError error) {
+    return "[" + GetRunErrorText(error) + "]";
+}
+
+}  // namespace
+
+TEST_F(FileWords, WriteAndReadJournals) {
+    theWorld->gameVariables.Get("engine_other_world") = ZELKVar("Pond");
+    platform::MakeDirectory("My Worlds/Pond");
+    Check({
+        {"file oope 0 \"a/b:c.txt\" 0 outs \"one\\n\" file oope 0 \"A_b_c.txt\" 1 outs \"2\\n\" file oflu", ""},
+        {"file oope 1 \"../x.txt\" 0 outs \"main\" file oclo outs \"lost\"", ""},
+        {"file oope 2 \"x.txt\" 0 outs \"pond\"", ""},
+        {"file oclo outs \"lost\"", ""},
+        {"file iope 0 \"a_b_c.txt\" outs innl outv inni file iope 1 \"_x.txt\" outs innl file iope 2 \"x.txt\" outs "
+         "innl",
+         "one2mainpond"},
+        {"file iope 0 \"none\" outv inok file iclo outv inok", "0" + Fail(RunError::NoInput)},
+        {"file iope 0 \"\" outv inok file exec 0 \"a\"", "0"},
+    });
+    EXPECT_EQ(Read("My Worlds/Meadow/Journal/a_b_c.txt"), "one\n2\n");
+    EXPECT_EQ(Read("Journal/_x.txt"), "main");
+    EXPECT_EQ(Read("My Worlds/Pond/Journal/x.txt"), "pond");
+    // No other world than those of the game.
+    theWorld->gameVariables.Get("engine_other_world") = ZELKVar("../Journal");
+    RunThrough("file oope 2 \"x.txt\" 0 outs \"out\"");
+    EXPECT_FALSE(Exists("Journal/Journal"));
+    EXPECT_FALSE(Exists("x.txt"));
+}
+
+TEST_F(FileWords, ListAndDeleteJournals) {
+    game.Write("Journal/y.txt");
+    game.Write("Journal/x.TXT");
+    game.Write("Journal/z.log");
+    game.Write("Journal/notes/n.txt");
+    const std::string list = "outv inni outs innl outs innl outs \"|\" outs innl";
+    Check({
+        {"file glob 1 \"*.txt\" " + list, "2./Journal/x.TXT|./Journal/y.txt"},
+        {"file glob 1 \"notes/*.txt\" " + list, "1./Journal/notes/n.txt|"},
+        {"file glob 1 \"../*.cfg\" " + list + " file glob 1 \"/*\" " + list + " file glob 0 \"*\" " + list, "0|0|0|"},
+        {"file jdel 1 \"Y.txt\" file jdel 1 \"none\" file jdel 1 \"\" file jdel 1 \"notes\"", ""},
+    });
+    EXPECT_FALSE(Exists("Journal/y.txt"));
+    EXPECT_TRUE(Exists("Journal/notes/n.txt"));
+}
+
+TEST_F(FileWords, FindFilesOfTheGame) {
+    game.Write("Images/dot.s16");
+    game.Write("Shaders/dot.lxshad");
+    Check({
+        {"outv file exst 2 \"Dot.s16\" outv file exst 2 \"dot\" outv file exst 12 \"dot.lxshad\"", "101"},
+        {"outv file exst 8 \"dot.s16\" outv file exst 0 \"machine.cfg\" outv file exst 15 \"dot.lxshad\"", "000"},
+        {"outv file exst 2 \"../Images/dot.s16\" outv file exst 2 \"\"", "00"},
+    });
+}
+
+TEST_F(FileWords, BringInScripts) {
+    game.Write("Bootstrap/Subboot 3/1/a.zlk", "setv game \"order\" 1");
+    game.Write("Bootstrap/Subboot 3/2/a.zlk", "setv game \"order\" 9");
+    game.Write("Bootstrap/Subboot 3/4/a.zlk", "mulv game \"order\" 4");
+    game.Write("Images/hand.s16", MakeSpriteFile(1, {MakePlainImage(8, std::vector<uint16_t>(64, 5))}));
+    AddAgent({2, 3, 4});
+    Check({
+        {"boot 3 0 0 boot 3 -1 0 outv game \"order\"", "0"},
+        {"boot 3 5 0 outv game \"order\"", "4"},
+        {"boot 3 2 1 outv game \"order\"", "9"},
+    });
+    EXPECT_EQ(GetAgentManager().CountByClassifier({2, 3, 4}), 0);
+    EXPECT_TRUE(GetAgentManager().GetPointer().IsValid());
+    EXPECT_EQ(theWorld->GetMap().GetMetaRoom(0), nullptr);
+
+    game.Write("Bootstrap/020 things/Thing.ZLK", "outs \"install \"\nscrp 2 3 4 5\nstop\nendm\nrscr\nouts \"remove \"");
+    game.Write("Bootstrap/high.zlk", "outs \"too high\"");
+    game.Write("Bootstrap/020 things/bad.zlk", "outs");
+    Check({
+        {"ject \"thing.zlk\" 5", "remove install "},
+        {"ject \"none.zlk\" 7 ject \"high.zlk\" 7 ject \"../machine.cfg\" 7", ""},
+    });
+    const Scriptorium& scripts = theWorld->GetScriptorium();
+    EXPECT_FALSE(scripts.FindExactScript({2, 3, 4, 5}));
+    EXPECT_EQ(RunThrough("ject \"THING.zlk\" 2"), "");
+    EXPECT_TRUE(scripts.FindExactScript({2, 3, 4, 5}));
+    EXPECT_THAT(RunThrough("ject \"bad.zlk\" 4"), HasSubstr("020 things/bad.zlk"));
+}
+
+TEST_F(FileWords, ReadTheCatalogue) {
+    game.Write("Catalogue/more.catalogue",
+               "TAG \"Kind 2 21 31\" \"a\" TAG \"Kind 2 21 5\" \"b\" \"b1\" TAG \"Kind 2 21 0\" \"c\" "
+               "TAG \"Kind 2 21 4x\" \"d\" TAG \"Kind 2 21\" \"e\" TAG \"Kind 1 99 99\" \"f\" TAG \"Odd 0 0 0\" \"g\"");
+    const auto error = [](const std::string& text) { return "[Catalogue Error: " + text + "]"; };
+    Check({
+        {"outv reaq \"Kind 2 21 5\" reaf outv reaq \"Kind 2 21 5\" outv rean \"Kind 2 21 5\" outs read \"Kind 2 21 5\" "
+         "1",
+         "012b1"},
+        {"outv rean \"none\" outs read \"none\" 0",
+         error("CLE0015: Couldn't find Tag \"none\"") + error("CLE0016: Couldn't find Tag \"none\"")},
+        {"outs wild 2 21 31 \"Kind\" 0 outs wild 2 21 7 \"Kind\" 0 outs wild 3 1 1 \"Odd\" 0", "acg"},
+        {"outs wild 3 1 1 \"Kind\" 0", error("CLE0016: Couldn't find Tag \"Kind 0 0 0\"")},
+        {"outs wilc 2 21 0 \"Kind\" 0 outs wilc 2 0 5 \"Kind\" 1 outs wilc 0 0 0 \"Kind\" 0 outs wilc 2 22 0 \"Kind\" "
+         "0",
+         "cb1f"},
+        {"outs wilc 2 21 31 \"Kind\" 1", error("CLE0012: Index 1 out of range 0 to 0 for tag Kind 2 21 31")},
+    });
+}

@@ -1,0 +1,67 @@
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+
+#include "common/pray/PrayBuilder.h"
+#include "platform/Process.h"
+#include "tools/makegame/MadeFolder.h"
+#include "tools/makegame/Sources.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// What the packages are made of, as the engine reads it. Gone with the object: it is no part of the game.
+class Parts {
+  public:
+    explicit Parts(const fs::path& sources) : Parts() {
+        MadeFolder made(folder, platform::GetProgramPath());
+        MakePictures(sources, ".", made);
+        for (const fs::path& file : ListSources(sources, ".zlk"))
+            made.Write(file.filename().string(), ReadScripts(file));
+        for (const fs::path& file : ListSources(sources, ".catalogue"))
+            made.Write(file.filename().string(), ReadSource(file));
+    }
+    ~Parts() {
+        std::error_code ignored;
+        fs::remove_all(folder, ignored);
+    }
+    Parts(const Parts&) = delete;
+    Parts& operator=(const Parts&) = delete;
+
+    const fs::path& GetFolder() const { return folder; }
+
+  private:
+    // The folder goes also when something is wrong with what comes into it.
+    Parts() : folder(MakeTemporaryFolder()) {}
+
+    static std::string MakeTemporaryFolder() {
+        std::string name = (fs::temp_directory_path() / "makegame.XXXXXX").string();
+        if (!mkdtemp(name.data())) throw SourceError(name, "cannot be made");
+        return name;
+    }
+
+    fs::path folder;
+};
+
+std::string CompilePackage(const fs::path& source, const fs::path& parts) {
+    const std::string package = (parts / source.stem()).string() + ".agents";
+    const PRAYBuilder builder(source.string(), package, parts.string());
+    if (!builder.succeeded) throw SourceError(source, builder.output);
+    return ReadSource(package);
+}
+
+}  // namespace
+
+void MakePackages(const fs::path& folder, MadeFolder& made) {
+    std::vector<fs::path> sources;
+    for (const char* const extension : {".pray", ".zlk", ".pic", ".catalogue"})
+        std::ranges::copy(ListSources(folder, extension), std::back_inserter(sources));
+    std::vector<fs::path> changed;
+    for (const fs::path& source : ListSources(folder, ".pray"))
+        if (made.Needs("My Agents/" + source.stem().string() + ".agents", sources)) changed.push_back(source);
+    if (changed.empty()) return;
+    const Parts parts(folder);
+    for (const fs::path& source : changed)
+        made.Write("My Agents/" + source.stem().string() + ".agents", CompilePackage(source, parts.GetFolder()));
+}
