@@ -28,8 +28,8 @@ int main(int argc, char** argv) {
         MakeScripts(source / "scripts", made);
         MakePictures(source / "sprites", "Images", made);
         MakePictures(source / "scenes", "Backgrounds", made);
-        MakePackages(source / "packages", made);
         MakeGenomes(source / "genetics", made);
+        MakePackages(source / "packages", made);
         made.Finish();
         if (made.GetWrittenCount() > 0) std::printf("%s: %zu files\n", argv[2], made.GetWrittenCount());
     } catch (const std::exception& error) {

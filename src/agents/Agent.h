@@ -180,6 +180,9 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // the mask.
     AgentHandle FindAgentAtReferencePoint(uint32_t mask, uint32_t value) const;
 
+    // Brings the motion record up to where the agent is and how it moves now.
+    void UpdatePresence();
+
     // --- Carrying and floating ---
 
     MovementStatus GetMovementStatus() const final { return movementStatus; }
@@ -491,7 +494,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual void MoveFree();
     void MoveFloating();
     virtual void MoveInCabin();
-    void UpdatePresence();
     // The position is that of the beginning of the tick.
     void CollideWithPresences(Vector2 start);
     void EmitProperty();

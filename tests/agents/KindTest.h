@@ -23,6 +23,13 @@ class KindTest : public AgentTest {
             if (copy.IsValid()) copy.AsAgent().MakeGarbage();
     }
 
+    // Worlds of tests have none: its image is missing when they are made.
+    AgentHandle MakePointer() {
+        game.Write("Images/hand.s16", MakeSpriteFile(1, {MakePlainImage(8, std::vector<uint16_t>(64, 5))}));
+        DirectoryManager::ReadFromConfigurationFiles();
+        return GetAgentManager().CreatePointer();
+    }
+
     AgentHandle Copy(const Agent& original) {
         std::stringstream stream;
         {

@@ -13,9 +13,7 @@ namespace {
 class Pointer : public KindTest {
   protected:
     Pointer() {
-        game.Write("Images/hand.s16", MakeSpriteFile(1, {MakePlainImage(8, std::vector<uint16_t>(64, 5))}));
-        DirectoryManager::ReadFromConfigurationFiles();
-        pointer = GetAgentManager().CreatePointer();
+        pointer = MakePointer();
         box = GetAgentManager().CreateSimpleAgent({2, 3, 5}, look);
         box.AsAgent().MoveTo({100, 100});
         box.AsAgent().attributes = Agent::Mouseable | Agent::Activateable;

@@ -116,6 +116,8 @@ TEST_F(TextParts, KeepTheirColoursInArchives) {
     GetApp().myDialect = 2;
     const std::unique_ptr<UIFixedText> oldColour = Store(*red, QuillarksArchive::CompatibleVersion);
     GetApp().myDialect = 0;
+    EXPECT_TRUE(red->NeedsExtendedFormat());
+    EXPECT_FALSE(text.NeedsExtendedFormat());
     const uint16_t colour = getPixel(*red);
     EXPECT_NE(colour, 'a');
     EXPECT_EQ(getPixel(*copy), colour);

@@ -20,6 +20,14 @@ class HistoriesTest : public AgentTest {
         return types;
     }
 
+    // Files go once the world that the backup holds does not need them either.
+    void SaveAndLoadTwice() {
+        for (int time = 0; time < 2; ++time) {
+            ASSERT_TRUE(theWorld->Save());
+            ASSERT_TRUE(Load()) << loadError;
+        }
+    }
+
     CreatureHistories& histories = theWorld->GetHistories();
 };
 
@@ -78,7 +86,9 @@ TEST_F(HistoriesTest, TellWhereACreatureIs) {
 }
 
 TEST_F(HistoriesTest, JoinThatOfACreatureThatComesBack) {
+    game.Write("Images/birth.s32");
     Add(Get("a"), {LifeEvent::Born, LifeEvent::Exported});
+    Get("a").events[0].photo = "birth";
     CreatureHistory travelled = Get("a");
     travelled.name = "Fern";
     Add(travelled, {LifeEvent::Imported, LifeEvent::Aged, LifeEvent::WarpedOut});
@@ -104,6 +114,8 @@ TEST_F(HistoriesTest, JoinThatOfACreatureThatComesBack) {
     EXPECT_THAT(GetTypes(Get("a")), ElementsAre(LifeEvent::Born, LifeEvent::Exported, LifeEvent::Imported,
                                                 LifeEvent::Aged, LifeEvent::WarpedOut, 100));
     EXPECT_EQ(Get("a").events[5].photo, "photo");
+    SaveAndLoadTwice();
+    EXPECT_TRUE(Exists("Images/birth.s32"));
 }
 
 TEST_F(HistoriesTest, TakeThoseOfStrangers) {
@@ -128,11 +140,7 @@ TEST_F(HistoriesTest, LeaveWithTheirPhotographs) {
     Get("a").events[1].photo = "../secret";
     histories.PurgeHistory("a");
     EXPECT_EQ(histories.FindHistory("a"), nullptr);
-    // They wait until the world that the backup holds does not need them either.
-    for (int time = 0; time < 2; ++time) {
-        ASSERT_TRUE(theWorld->Save());
-        ASSERT_TRUE(Load()) << loadError;
-    }
+    SaveAndLoadTwice();
     EXPECT_FALSE(Exists("Images/photo.s32"));
     EXPECT_TRUE(Exists("Images/other.s32"));
     EXPECT_TRUE(Exists("secret.s32"));

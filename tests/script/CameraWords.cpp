@@ -1,6 +1,5 @@
 #include "app/App.h"
 #include "display/cameras/RemoteCamera.h"
-#include "script/machine/RunErrors.h"
 #include "tests/display/CameraTest.h"
 
 // The view, in scripts.
@@ -9,7 +8,6 @@ namespace {
 class CameraWords : public CameraTest {
   protected:
     CameraWords() { Show(plain, {0, 2000}); }
-    static std::string Fail(RunError error) { return "[" + GetRunErrorText(error) + "]"; }
 };
 
 }  // namespace

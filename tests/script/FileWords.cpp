@@ -22,10 +22,6 @@ class FileWords : public WorldTest {
     static std::string Read(const std::string& name) { return platform::ReadWholeFile(name).value_or("(none)"); }
 };
 
-std::string Fail(RunError error) {
-    return "[" + GetRunErrorText(error) + "]";
-}
-
 }  // namespace
 
 TEST_F(FileWords, WriteAndReadJournals) {

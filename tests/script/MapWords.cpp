@@ -7,10 +7,6 @@
 
 namespace {
 
-std::string Fail(RunError error) {
-    return "[" + GetRunErrorText(error) + "]";
-}
-
 // Scripts in a world with an empty map.
 class MapWords : public WorldTest {
   protected:

@@ -1,5 +1,8 @@
+#include "agents/kinds/CompoundAgent.h"
 #include "agents/parts/UIGraph.h"
 #include "agents/parts/UIText.h"
+#include "display/entity/EntityImage.h"
+#include "display/scene/Sprite.h"
 #include "tests/script/TargetTest.h"
 
 // The parts of compound agents, in scripts.
@@ -7,6 +10,18 @@ namespace {
 
 class PartWords : public TargetTest {
   protected:
+    // Paper of 60 x 40 pixels, and a font whose characters take 6 x 10.
+    PartWords() {
+        const auto write = [this](const std::string& name, uint16_t width, uint16_t height, size_t count) {
+            const SpriteImage image = MakePlainImage(width, std::vector<uint16_t>(size_t(width) * height, 1));
+            game.Write("Images/" + name + ".s16", MakeSpriteFile(1, std::vector<SpriteImage>(count, image)));
+        };
+        write("paper", 60, 40, 1);
+        write("letters", 6, 10, 96);
+        write("cursor", 2, 10, 12);
+        DirectoryManager::ReadFromConfigurationFiles();
+    }
+
     const std::string dull = "pat: dull 3 \"paper\" 0 5 6 10 ";
 };
 

@@ -62,7 +62,7 @@ TEST_F(PhotographWords, FailWithoutAFile) {
 
 TEST_F(PhotographWords, LetGoOfPhotographs) {
     RunThrough("snap \"pic\" 0 0 9 9 100 sn32 \"pic\" 0 0 9 9 100");
-    Check({{"outv loft \"paper\" outv loft \"none\"", "00"},
+    Check({{"outv loft \"door\" outv loft \"none\"", "00"},
            {"new: simp 2 3 5 \"pic\" 1 0 100 outv loft \"pic\" kill targ outv loft \"pic\"", "10"}});
 }
 

@@ -87,6 +87,6 @@ std::string ScriptTest::RunThrough(const std::string& source) {
     return output.str();
 }
 
-void ScriptTest::Check(std::initializer_list<Case> cases) {
-    for (const auto& [source, output] : cases) EXPECT_EQ(RunThrough(source), output) << source;
+void ScriptTest::CheckWith(const std::string& start, std::initializer_list<Case> cases) {
+    for (const auto& [source, output] : cases) EXPECT_EQ(RunThrough(start + source), output) << source;
 }

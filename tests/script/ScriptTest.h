@@ -34,7 +34,14 @@ class ScriptTest : public testing::Test {
         std::string source;
         std::string output;
     };
-    static void Check(std::initializer_list<Case> cases);
+    static void Check(std::initializer_list<Case> cases) { CheckWith("", cases); }
+    // All of them with the same beginning.
+    static void CheckWith(const std::string& start, std::initializer_list<Case> cases);
+    // What RunThrough writes for an error.
+    template <typename... Arguments>
+    static std::string Fail(RunError error, const Arguments&... arguments) {
+        return "[" + FormatText(GetRunErrorText(error), arguments...) + "]";
+    }
 
   public:
     // For tests of other things that run scripts. Forget when they are over.

@@ -173,18 +173,16 @@ void CompoundAgent::SaveGallery(const FilePath& file) const {
 
 void CompoundAgent::GalleryReloaded(Gallery& gallery) {
     for (int32_t number = 0; number < GetPartCount(); ++number) {
-        EntityImage* const image = FindImage(number);
-        if (!image || !image->OnGalleryChanged(&gallery) || number != 0) continue;
+        CompoundPart* const part = GetPart(number);
+        if (!part || !part->OnGalleryChanged(gallery) || number != 0) continue;
         TakeImageSize();
-        pickUpPoints.resize(image->imageCount, {-1, -1});
-        carryPoints.resize(image->imageCount, {-1, -1});
+        pickUpPoints.resize(part->image->imageCount, {-1, -1});
+        carryPoints.resize(part->image->imageCount, {-1, -1});
     }
 }
 
 void CompoundAgent::GalleryReleasing(Gallery& gallery) {
-    ForParts(EveryPart, [&gallery](CompoundPart& part) {
-        if (part.image) part.image->ReleaseGalleryBitmaps(gallery);
-    });
+    ForParts(EveryPart, [&gallery](CompoundPart& part) { part.ReleaseGalleryBitmaps(gallery); });
 }
 
 bool CompoundAgent::SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t part) const {
@@ -341,7 +339,6 @@ void CompoundAgent::ResetLines() {
 }
 
 bool CompoundAgent::NeedsExtendedFormat() const {
-    return Agent::NeedsExtendedFormat() || std::ranges::any_of(parts, [](const auto& part) {
-               return part && (part->mirrored || part->flipped || (part->image && part->image->HasDrawingEffects()));
-           });
+    return Agent::NeedsExtendedFormat() ||
+           std::ranges::any_of(parts, [](const auto& part) { return part && part->NeedsExtendedFormat(); });
 }

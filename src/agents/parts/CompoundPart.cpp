@@ -75,14 +75,17 @@ void CompoundPart::ChangeImages(Change change) const {
         if (front) change(*front);
 }
 
+// Agents on the screen place themselves at every tick, though they hardly ever move.
 void CompoundPart::FollowAgent(Vector2 agentPosition) {
+    const auto place = [](EntityImage* each, Point corner) {
+        if (each && each->position != corner) each->SetPosition(corner);
+    };
     // Rounded apart: parts keep their distance from one another wherever the agent is.
-    if (image)
-        image->SetPosition({WrappingAdd(RoundToInteger(agentPosition.x), RoundToInteger(offset.x)),
-                            WrappingAdd(RoundToInteger(agentPosition.y), RoundToInteger(offset.y))});
-    const Point place = {RoundToInteger(agentPosition.x + offset.x), RoundToInteger(agentPosition.y + offset.y)};
+    place(image.get(), {WrappingAdd(RoundToInteger(agentPosition.x), RoundToInteger(offset.x)),
+                        WrappingAdd(RoundToInteger(agentPosition.y), RoundToInteger(offset.y))});
+    const Vector2 corner = agentPosition + offset;
     for (EntityImage* const front : GetFrontImages())
-        if (front) front->SetPosition(place);
+        place(front, {RoundToInteger(corner.x), RoundToInteger(corner.y)});
 }
 
 void CompoundPart::FollowPlane(int32_t mainPlane) {
@@ -202,4 +205,18 @@ void CompoundPart::UpdateShader() {
     ChangeImages([](EntityImage& each) {
         if (!each.shaderName.empty()) each.ApplyShader();
     });
+}
+
+bool CompoundPart::OnGalleryChanged(Gallery& gallery) {
+    for (EntityImage* const front : GetFrontImages())
+        if (front) front->OnGalleryChanged(&gallery);
+    return image && image->OnGalleryChanged(&gallery);
+}
+
+void CompoundPart::ReleaseGalleryBitmaps(const Gallery& gallery) {
+    ChangeImages([&gallery](EntityImage& each) { each.ReleaseGalleryBitmaps(gallery); });
+}
+
+bool CompoundPart::NeedsExtendedFormat() const {
+    return mirrored || flipped || (image && image->HasDrawingEffects());
 }

@@ -16,6 +16,7 @@ class Camera;
 class CompoundAgent;
 class EntityImage;
 class FilePath;
+class Gallery;
 class TintManager;
 struct LineStyle;
 struct Message;
@@ -84,6 +85,12 @@ class CompoundPart : public PersistentObject {
     void SetShaderBleed(const ShaderBleed& bleed);
     int32_t GetShaderBleed() const;
     void UpdateShader();
+
+    // False when its own image does not come from that gallery.
+    bool OnGalleryChanged(Gallery& gallery);
+    void ReleaseGalleryBitmaps(const Gallery& gallery);
+    // Is there anything that only newer archives can hold?
+    virtual bool NeedsExtendedFormat() const;
 
     // Of a part with a view of the world; else null.
     virtual Camera* GetCamera() const { return nullptr; }

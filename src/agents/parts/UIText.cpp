@@ -45,10 +45,11 @@ const UITextPart* FindTextUnderPointer() {
     return part && (part->flags & CompoundPart::TextPart) ? dynamic_cast<const UITextPart*>(part) : nullptr;
 }
 
-// As if it were typed.
+// As if it were typed. No page holds more than the most: the rest of a book would only be refused letter by letter.
 void PasteText() {
     constexpr int32_t tabWidth = 4;
-    for (const char character : platform::GetClipboardText()) {
+    constexpr size_t most = 20'000;
+    for (const char character : platform::GetClipboardText().substr(0, most)) {
         const auto code = int32_t(uint8_t(character));
         if (character == '\t')
             for (int32_t i = 0; i < tabWidth; ++i) theInputQueue.PostTranslatedChar(' ');

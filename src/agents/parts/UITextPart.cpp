@@ -91,6 +91,10 @@ bool UITextPart::Read(QuillarksArchive& archive) {
     return true;
 }
 
+bool UITextPart::NeedsExtendedFormat() const {
+    return UIPart::NeedsExtendedFormat() || tinted || colour.bold;
+}
+
 void UITextPart::ReadColour(QuillarksArchive& archive) {
     if (archive.GetVersion() >= Colours) {
         archive.Read(colour.red);

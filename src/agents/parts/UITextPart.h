@@ -22,6 +22,8 @@ class UITextPart : public UIPart {
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
 
+    bool NeedsExtendedFormat() const override;
+
     // Shows its first page.
     virtual void SetText(std::string text) = 0;
     // As it is shown, without tint tags.

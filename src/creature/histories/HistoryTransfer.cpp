@@ -68,8 +68,10 @@ bool CreatureHistories::AcceptHistory(const std::string& moniker, const Creature
     merged.events.insert(merged.events.end(), departure, local.events.end());
     merged.unreported = local.unreported && incoming.unreported;
     merged.warpVeteran = local.warpVeteran || incoming.warpVeteran;
-    // These photographs are the merged history's now.
-    for (auto event = departure; event != local.events.end(); ++event) event->photo.clear();
+    // Photographs that the merged history still shows are its own now. Only the others go.
+    for (LifeEvent& event : local.events)
+        if (std::ranges::find(merged.events, event.photo, &LifeEvent::photo) != merged.events.end())
+            event.photo.clear();
     PurgeHistory(moniker);
     GetHistory(moniker) = std::move(merged);
     return true;

@@ -7,6 +7,7 @@
 
 // Away from the top left corner of the view by the factor.
 static Vector2 ScaleInView(Vector2 point, float factor) {
+    if (factor == 1) return point;
     const MainCamera& camera = GetMainCamera();
     const Rect& view = camera.GetViewRect();
     const float centre = float(view.left + view.right) / 2;
@@ -15,12 +16,34 @@ static Vector2 ScaleInView(Vector2 point, float factor) {
     return corner + (point - corner) * factor;
 }
 
-Vector2 MapToZoomedView(Vector2 point) {
+static FloatRect ScaleInView(const FloatRect& area, float factor) {
+    const Vector2 centre = ScaleInView(Vector2{(area.left + area.right) / 2, (area.top + area.bottom) / 2}, factor);
+    const Vector2 toEdge = {(area.right - area.left) / 2 * factor, (area.bottom - area.top) / 2 * factor};
+    return {centre.x - toEdge.x, centre.y - toEdge.y, centre.x + toEdge.x, centre.y + toEdge.y};
+}
+
+static float GetFactorToZoomedView() {
     const float zoom = GetDisplayEngine().GetZoom(), interfaceScale = GetDisplayEngine().GetInterfaceScale();
-    return zoom == interfaceScale ? point : ScaleInView(point, zoom / interfaceScale);
+    return zoom == interfaceScale ? 1 : zoom / interfaceScale;
+}
+
+static float GetFactorFromZoomedView() {
+    const float zoom = GetDisplayEngine().GetZoom(), interfaceScale = GetDisplayEngine().GetInterfaceScale();
+    return zoom == interfaceScale || zoom == 0 ? 1 : interfaceScale / zoom;
+}
+
+Vector2 MapToZoomedView(Vector2 point) {
+    return ScaleInView(point, GetFactorToZoomedView());
 }
 
 Vector2 MapFromZoomedView(Vector2 point) {
-    const float zoom = GetDisplayEngine().GetZoom(), interfaceScale = GetDisplayEngine().GetInterfaceScale();
-    return zoom == interfaceScale || zoom == 0 ? point : ScaleInView(point, interfaceScale / zoom);
+    return ScaleInView(point, GetFactorFromZoomedView());
+}
+
+FloatRect MapToZoomedView(const FloatRect& area) {
+    return ScaleInView(area, GetFactorToZoomedView());
+}
+
+FloatRect MapFromZoomedView(const FloatRect& area) {
+    return ScaleInView(area, GetFactorFromZoomedView());
 }

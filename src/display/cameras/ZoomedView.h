@@ -7,3 +7,6 @@
 // zoomed.
 Vector2 MapToZoomedView(Vector2 point);
 Vector2 MapFromZoomedView(Vector2 point);
+// Likewise for an area.
+FloatRect MapToZoomedView(const FloatRect& area);
+FloatRect MapFromZoomedView(const FloatRect& area);

@@ -109,7 +109,7 @@ void EntityImage::SetPlane(int32_t newPlane) {
 
 void EntityImage::SetFloating(int32_t value) {
     floating = value;
-    if (!sprite) return;
+    if (!sprite || sprite->floating == value) return;
     sprite->floating = value;
     sprite->MarkChanged();
 }

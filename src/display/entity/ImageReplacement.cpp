@@ -63,9 +63,11 @@ void SetTint(EntityImage& image, const TintManager* tint) {
 enum class Copied { All, First, PoseBase };
 
 std::unique_ptr<EntityImage> CopyWithOwnPixels(const EntityImage& image, Copied copied) {
-    const uint32_t first = image.GetBaseImage() + (copied == Copied::PoseBase ? image.poseImage - image.baseImage : 0);
-    auto copy = std::make_unique<ClonedEntityImage>(image.galleryName, image.plane, image.position, first,
-                                                    copied == Copied::All ? 0 : 1);
+    // A gallery that came later may lack the pose.
+    const uint32_t pose = image.poseImage - image.baseImage;
+    const uint32_t skipped = copied == Copied::PoseBase && pose < image.imageCount ? pose : 0;
+    auto copy = std::make_unique<ClonedEntityImage>(image.galleryName, image.plane, image.position,
+                                                    image.GetBaseImage() + skipped, copied == Copied::All ? 0 : 1);
     copy->SetBlockSize(image.blockSize);
     if (copied == Copied::All) {
         CopyPose(*copy, image);

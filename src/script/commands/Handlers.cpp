@@ -25,6 +25,17 @@ HeldAgent<Agent> FetchLiveAgent(ZELKMachine& machine) {
     return Hold(machine.FetchAgent(), RunError::NoAgent);
 }
 
+Classifier FetchClassifier(ZELKMachine& machine) {
+    const int32_t family = machine.FetchInteger();
+    const int32_t genus = machine.FetchInteger();
+    return {family, genus, machine.FetchInteger()};
+}
+
+Vector2 FetchVector(ZELKMachine& machine) {
+    const float x = machine.FetchFloat();
+    return {x, machine.FetchFloat()};
+}
+
 void CheckPart(const Agent& agent, int32_t part) {
     if (!agent.IsPartValid(part)) ThrowRunError(RunError::NoPart, part);
 }

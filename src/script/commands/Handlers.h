@@ -3,6 +3,7 @@
 #include <iosfwd>
 
 #include "agents/AgentHandle.h"
+#include "common/Geometry.h"
 #include "script/language/HandlerRegistry.h"
 #include "script/machine/RunErrors.h"
 #include "script/machine/ZELKMachine.h"
@@ -62,6 +63,9 @@ HeldAgent<T> GetTargetCreature(ZELKMachine& machine) {
 }
 // An agent operand that must not be null.
 HeldAgent<Agent> FetchLiveAgent(ZELKMachine& machine);
+// Family, genus and species; x and y.
+Classifier FetchClassifier(ZELKMachine& machine);
+Vector2 FetchVector(ZELKMachine& machine);
 
 // A run error when the agent has no such part.
 void CheckPart(const Agent& agent, int32_t part);

@@ -30,8 +30,9 @@ void MakeAgent(ZELKMachine& machine, Factory create) {
     appearance.plane = machine.FetchInteger();
     const AgentHandle agent = (GetAgentManager().*create)(Classifier(family, genus, species), appearance);
     machine.targ = agent;
+    Agent& made = agent.AsAgent();
     if (create != &AgentManager::CreateSimpleAgent) machine.partNumber = 0;
-    agent.AsAgent().ExecuteScriptForEvent(ScriptEvent::Constructor, ZELKVar(), ZELKVar(), ZELKVar());
+    made.ExecuteScriptForEvent(ScriptEvent::Constructor, ZELKVar(), ZELKVar(), ZELKVar());
 }
 
 void Command_NEW_SIMP(ZELKMachine& machine) {

@@ -27,12 +27,6 @@ void Command_ENDI(ZELKMachine&) {}
 
 // --- Loops over agents ---
 
-Classifier FetchClassifier(ZELKMachine& machine) {
-    const int32_t family = machine.FetchInteger();
-    const int32_t genus = machine.FetchInteger();
-    return {family, genus, machine.FetchInteger()};
-}
-
 void Command_ENUM(ZELKMachine& machine) {
     const int32_t next = machine.FetchOffset();
     const Classifier query = FetchClassifier(machine);

@@ -1,0 +1,129 @@
+#include <algorithm>
+
+#include "agents/Agent.h"
+#include "common/Numbers.h"
+#include "script/commands/Handlers.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+// Where agents are, how large and how far apart; and by which points they hold one another.
+namespace {
+
+// --- Place and size ---
+
+float FloatRV_POSX(ZELKMachine& machine) {
+    return GetTarget(machine)->GetCentre().x;
+}
+float FloatRV_POSY(ZELKMachine& machine) {
+    return GetTarget(machine)->GetCentre().y;
+}
+float FloatRV_POSL(ZELKMachine& machine) {
+    return GetTarget(machine)->GetPosition().x;
+}
+float FloatRV_POST(ZELKMachine& machine) {
+    return GetTarget(machine)->GetPosition().y;
+}
+float FloatRV_POSR(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    return target->GetPosition().x + target->GetWidth();
+}
+float FloatRV_POSB(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    return target->GetPosition().y + target->GetHeight();
+}
+int32_t IntegerRV_PHGT(ZELKMachine& machine) {
+    return RoundToInteger(GetTarget(machine)->GetPartHeight(machine.partNumber));
+}
+
+// --- Distances ---
+
+// From centre to centre, across the seam of a metaroom that wraps if that is shorter.
+Vector2 GetWay(const Agent& from, const Agent& to) {
+    const Vector2 here = from.GetCentre(), there = to.GetCentre();
+    return {GetWorld().GetMap().WrappedDeltaXBetweenPoints(here, there, here.x, there.x), there.y - here.y};
+}
+Vector2 FetchWay(ZELKMachine& machine) {
+    const auto first = FetchLiveAgent(machine);
+    const auto second = FetchLiveAgent(machine);
+    return GetWay(*first, *second);
+}
+
+float FloatRV_DISQ(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const AgentHandle other = machine.FetchAgent();
+    const Vector2 way = GetWay(*target, other.AsAgent());
+    return Dot(way, way);
+}
+float FloatRV_RELX(ZELKMachine& machine) {
+    return FetchWay(machine).x;
+}
+float FloatRV_RELY(ZELKMachine& machine) {
+    return FetchWay(machine).y;
+}
+
+void Command_RNGE(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const float distance = machine.FetchFloat();
+    if (!(distance > 1 && distance < 46000)) ThrowRunError(RunError::OutOfRange);
+    target->range = distance;
+}
+float FloatRV_RNGE(ZELKMachine& machine) {
+    return GetTarget(machine)->GetRange();
+}
+
+// --- Pose and plane ---
+
+int32_t IntegerRV_POSE(ZELKMachine& machine) {
+    return GetTarget(machine)->GetPose(machine.partNumber);
+}
+void Command_PLNE(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    target->SetPlane(machine.FetchInteger(), machine.partNumber);
+}
+int32_t IntegerRV_PLNE(ZELKMachine& machine) {
+    return GetTarget(machine)->GetPlane(machine.partNumber);
+}
+
+// --- The points for picking up, one for each pose ---
+
+void SetHandlePoint(ZELKMachine& machine, std::vector<Vector2> Agent::*list) {
+    const auto target = GetTarget(machine);
+    const int32_t pose = machine.FetchInteger();
+    const auto x = float(machine.FetchInteger());
+    const Vector2 point = {x, float(machine.FetchInteger())};
+    std::vector<Vector2>& points = (*target).*list;
+    if (pose == -1)
+        std::ranges::fill(points, point);
+    else if (pose >= 0 && size_t(pose) < points.size())
+        points[size_t(pose)] = point;
+    else
+        ThrowRunError(RunError::NoPose);
+}
+void Command_PUPT(ZELKMachine& machine) {
+    SetHandlePoint(machine, &Agent::carryPoints);
+}
+void Command_PUHL(ZELKMachine& machine) {
+    SetHandlePoint(machine, &Agent::pickUpPoints);
+}
+
+int32_t FetchCoordinateOf(ZELKMachine& machine, Vector2 point) {
+    return TruncateToInteger(machine.FetchInteger() == 1 ? point.x : point.y);
+}
+int32_t IntegerRV_PUPT(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    return FetchCoordinateOf(machine, target->GetCarryPoint(machine.FetchInteger(), true));
+}
+int32_t IntegerRV_PUHL(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    return FetchCoordinateOf(machine, target->GetPickUpPoint(machine.FetchInteger()));
+}
+
+const RegisterHandlers registration = {
+    {"POSX", FloatRV_POSX},   {"POSY", FloatRV_POSY},   {"POSL", FloatRV_POSL},   {"POST", FloatRV_POST},
+    {"POSR", FloatRV_POSR},   {"POSB", FloatRV_POSB},   {"PHGT", IntegerRV_PHGT}, {"DISQ", FloatRV_DISQ},
+    {"RELX", FloatRV_RELX},   {"RELY", FloatRV_RELY},   {"RNGE", Command_RNGE},   {"RNGE", FloatRV_RNGE},
+    {"POSE", IntegerRV_POSE}, {"PLNE", Command_PLNE},   {"PLNE", IntegerRV_PLNE}, {"PUPT", Command_PUPT},
+    {"PUHL", Command_PUHL},   {"PUPT", IntegerRV_PUPT}, {"PUHL", IntegerRV_PUHL},
+};
+
+}  // namespace

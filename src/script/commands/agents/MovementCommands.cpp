@@ -1,0 +1,184 @@
+#include <algorithm>
+#include <utility>
+
+#include "agents/Agent.h"
+#include "creature/Creature.h"
+#include "display/cameras/MainCamera.h"
+#include "script/commands/Handlers.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+// Placing agents, and what moves and stops them.
+namespace {
+
+// --- To a place ---
+
+// -1 for none.
+int32_t FindMetaRoom(Vector2 point) {
+    int32_t id = -1;
+    return GetWorld().GetMap().FindMetaRoomAtPoint(point.x, point.y, id) ? id : -1;
+}
+
+// What brings the point into the metaroom, if that wraps.
+float GetWrapShift(int32_t metaRoomId, Vector2 point) {
+    const MetaRoom* const metaRoom = GetWorld().GetMap().GetMetaRoom(metaRoomId);
+    return metaRoom && metaRoom->wraps ? metaRoom->FoldX(point.x) - point.x : 0;
+}
+
+[[noreturn]] void RefuseMove(const Agent& agent, Vector2 place) {
+    const bool isInVehicle = agent.GetMovementStatus() == Agent::InVehicle;
+    ThrowRunError(isInVehicle ? RunError::OutsideCabin : RunError::NoRoomThere, place.x, place.y);
+}
+
+// The metaroom is where the middle of the agent will be, or where the place itself is.
+void Place(Agent& agent, Vector2 place, int32_t metaRoomId, bool isInWorld) {
+    if (agent.GetMovementStatus() == Agent::Floating) {
+        const bool floatsWithCamera = isInWorld && agent.GetPlane(0) >= 0;
+        if (std::exchange(agent.floatsWithCamera, floatsWithCamera) != floatsWithCamera) agent.RefreshDrawingLayer();
+        agent.SetFloatingPlace(place);
+        agent.UpdateFloatingPosition();
+    } else {
+        if (agent.kindFlags & SkeletalCreatureKind) ThrowRunError(RunError::MovedByFoot);
+        if (!agent.TestPosition(place, false)) RefuseMove(agent, place);
+        agent.MoveTo(place);
+        agent.ShiftIntoWrapRange(metaRoomId);
+    }
+    agent.unplaced = false;
+}
+
+int32_t FindMetaRoomFor(const Agent& agent, Vector2 place) {
+    const int32_t metaRoomId = FindMetaRoom(place + (agent.GetCentre() - agent.GetPosition()));
+    return metaRoomId >= 0 ? metaRoomId : FindMetaRoom(place);
+}
+
+void Command_MVTO(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    Vector2 place = FetchVector(machine);
+    int32_t metaRoomId = FindMetaRoomFor(*target, place);
+    // Beside a metaroom that wraps, the agent's own one goes on.
+    if (metaRoomId < 0) {
+        const int32_t current = FindMetaRoom(target->GetCentre());
+        if (current >= 0 && GetWorld().GetMap().GetMetaRoom(current)->wraps) metaRoomId = current;
+    }
+    place.x += GetWrapShift(metaRoomId, place + (target->GetCentre() - target->GetPosition()));
+    Place(*target, place, metaRoomId, true);
+}
+
+void Command_FLTO(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const Agent* const anchor = target->floatTarget.Get();
+    const Vector2 origin = anchor ? anchor->GetPosition() : GetMainCamera().ScreenToWorldF({});
+    const Vector2 place = origin + FetchVector(machine);
+    Place(*target, place, FindMetaRoomFor(*target, place), false);
+}
+
+void Command_MVBY(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    Vector2 delta = FetchVector(machine);
+    const int32_t metaRoomId = FindMetaRoom(target->GetCentre());
+    delta.x += GetWrapShift(metaRoomId, target->GetCentre() + delta);
+    if (!target->TestMoveBy(delta, false)) RefuseMove(*target, target->GetPosition() + delta);
+    target->MoveRelative(delta);
+    target->ShiftIntoWrapRange(metaRoomId);
+}
+
+void Command_MVSF(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const Vector2 place = FetchVector(machine);
+    if (target->GetMovementStatus() != Agent::Autonomous) ThrowRunError(RunError::NotFree);
+    if (!target->MoveToSafePlace(place)) ThrowRunError(RunError::NoSafePlace, place.x, place.y);
+    target->unplaced = false;
+}
+
+int32_t IntegerRV_MOVS(ZELKMachine& machine) {
+    return GetTarget(machine)->GetMovementStatus();
+}
+float FloatRV_FLTX(ZELKMachine& machine) {
+    return GetTarget(machine)->floatOffset.x;
+}
+float FloatRV_FLTY(ZELKMachine& machine) {
+    return GetTarget(machine)->floatOffset.y;
+}
+
+// --- Would it be allowed? Agents that pass through walls are tested as well ---
+
+int32_t IntegerRV_TMVT(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    if (target.GetHandle().IsSkeletalCreature()) ThrowRunError(RunError::MovedByFoot);
+    return target->TestPosition(FetchVector(machine), true);
+}
+int32_t IntegerRV_TMVB(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    return target->TestMoveBy(FetchVector(machine), true);
+}
+int32_t IntegerRV_TMVF(ZELKMachine& machine) {
+    const Vector2 place = FetchVector(machine);
+    return GetTargetCreature(machine)->TestDownFoot(place, true);
+}
+
+// --- Velocity ---
+
+void Command_VELO(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    target->velocity = FetchVector(machine);
+    target->resting = false;
+}
+ZELKVar& Variable_VELX(ZELKMachine& machine) {
+    return GetTarget(machine)->velocityX;
+}
+ZELKVar& Variable_VELY(ZELKMachine& machine) {
+    return GetTarget(machine)->velocityY;
+}
+float FloatRV_FVLX(ZELKMachine& machine) {
+    return GetTarget(machine)->velocity.x;
+}
+float FloatRV_FVLY(ZELKMachine& machine) {
+    return GetTarget(machine)->velocity.y;
+}
+int32_t IntegerRV_FALL(ZELKMachine& machine) {
+    return !GetTarget(machine)->IsResting();
+}
+
+// --- Walls and the air ---
+
+// The new number stays, also when the agent may not be where it is with it.
+void Command_PERM(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const int32_t permeability = machine.FetchInteger();
+    target->permeability = std::clamp(permeability, 1, 100);
+    const bool isTested = target->TestAttributes(Agent::SufferCollisions) && !target->unplaced;
+    if (isTested && !target->TestCurrentPosition(true)) ThrowRunError(RunError::NotPermeable, permeability);
+}
+int32_t IntegerRV_PERM(ZELKMachine& machine) {
+    return GetTarget(machine)->permeability;
+}
+int32_t IntegerRV_ELAS(ZELKMachine& machine) {
+    return GetTarget(machine)->elasticity;
+}
+int32_t IntegerRV_FRIC(ZELKMachine& machine) {
+    return GetTarget(machine)->friction;
+}
+int32_t IntegerRV_AERO(ZELKMachine& machine) {
+    return GetTarget(machine)->aerodynamics;
+}
+float FloatRV_ACCG(ZELKMachine& machine) {
+    return GetTarget(machine)->gravity;
+}
+int32_t IntegerRV_WALL(ZELKMachine& machine) {
+    return GetTarget(machine)->lastWall;
+}
+float FloatRV_OBST(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    return target->GetObstacleDistance(machine.FetchInteger());
+}
+
+const RegisterHandlers registration = {
+    {"MVTO", Command_MVTO},   {"FLTO", Command_FLTO},   {"MVBY", Command_MVBY},   {"MVSF", Command_MVSF},
+    {"MOVS", IntegerRV_MOVS}, {"FLTX", FloatRV_FLTX},   {"FLTY", FloatRV_FLTY},   {"TMVT", IntegerRV_TMVT},
+    {"TMVB", IntegerRV_TMVB}, {"TMVF", IntegerRV_TMVF}, {"VELO", Command_VELO},   {"VELX", Variable_VELX},
+    {"VELY", Variable_VELY},  {"FVLX", FloatRV_FVLX},   {"FVLY", FloatRV_FVLY},   {"FALL", IntegerRV_FALL},
+    {"PERM", Command_PERM},   {"PERM", IntegerRV_PERM}, {"ELAS", IntegerRV_ELAS}, {"FRIC", IntegerRV_FRIC},
+    {"AERO", IntegerRV_AERO}, {"ACCG", FloatRV_ACCG},   {"WALL", IntegerRV_WALL}, {"OBST", FloatRV_OBST},
+};
+
+}  // namespace

@@ -1,0 +1,168 @@
+#include <algorithm>
+
+#include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
+#include "common/Random.h"
+#include "script/commands/Handlers.h"
+#include "world/World.h"
+
+// Which agent is it, and which agents are there?
+namespace {
+
+// --- The target ---
+
+int32_t IntegerRV_FMLY(ZELKMachine& machine) {
+    return GetTarget(machine)->GetFamily();
+}
+int32_t IntegerRV_GNUS(ZELKMachine& machine) {
+    return GetTarget(machine)->GetGenus();
+}
+int32_t IntegerRV_SPCS(ZELKMachine& machine) {
+    return GetTarget(machine)->GetSpecies();
+}
+int32_t IntegerRV_UNID(ZELKMachine& machine) {
+    return int32_t(GetTarget(machine)->uniqueId);
+}
+int32_t IntegerRV_TICK(ZELKMachine& machine) {
+    return GetTarget(machine)->timerRate;
+}
+AgentHandle AgentRV_HELD(ZELKMachine& machine) {
+    return GetTarget(machine)->GetCarried();
+}
+AgentHandle AgentRV_CARR(ZELKMachine& machine) {
+    return GetTarget(machine)->GetCarrier();
+}
+
+// --- Others ---
+
+AgentHandle AgentRV_NULL(ZELKMachine&) {
+    return {};
+}
+AgentHandle AgentRV_PNTR(ZELKMachine&) {
+    return GetAgentManager().GetPointer();
+}
+AgentHandle AgentRV_TOVI(ZELKMachine&) {
+    return GetWorld().GetSelectedCreature();
+}
+AgentHandle AgentRV_AGNT(ZELKMachine& machine) {
+    return GetAgentManager().FindByUniqueId(uint32_t(machine.FetchInteger()));
+}
+
+int32_t IntegerRV_TOTL(ZELKMachine& machine) {
+    return GetAgentManager().CountByClassifier(FetchClassifier(machine));
+}
+int32_t IntegerRV_TOUC(ZELKMachine& machine) {
+    const AgentHandle first = machine.FetchAgent();
+    const AgentHandle second = machine.FetchAgent();
+    return first.IsValid() && second.IsValid() && first.AsAgent().Touches(second);
+}
+int32_t IntegerRV_SEEE(ZELKMachine& machine) {
+    const AgentHandle first = machine.FetchAgent();
+    const AgentHandle second = machine.FetchAgent();
+    return first.IsValid() && second.IsValid() && first.AsAgent().CanSee(second);
+}
+
+// --- Any one of those that a search finds ---
+
+// The working list of the searches here. Nobody looks at it between them, so it keeps no agent alive.
+std::vector<AgentHandle>& StartSearch() {
+    static std::vector<AgentHandle> found;
+    found.clear();
+    return found;
+}
+
+// Null when there is none; no random number is drawn then.
+void TargetAnyOf(ZELKMachine& machine, std::vector<AgentHandle>& found) {
+    constexpr uint64_t range = 1 << 15;
+    AgentHandle chosen;
+    if (!found.empty()) chosen = found[size_t((NextRandom() >> 17) * found.size() / range)];
+    found.clear();
+    machine.targ = chosen;
+}
+
+void Command_RTAR(ZELKMachine& machine) {
+    const Classifier query = FetchClassifier(machine);
+    std::vector<AgentHandle>& found = StartSearch();
+    GetAgentManager().FindByClassifier(query, found);
+    TargetAnyOf(machine, found);
+}
+void Command_STAR(ZELKMachine& machine) {
+    const auto owner = GetOwner(machine);
+    const Classifier query = FetchClassifier(machine);
+    std::vector<AgentHandle>& found = StartSearch();
+    GetAgentManager().FindVisible(owner.GetHandle(), query, found);
+    TargetAnyOf(machine, found);
+}
+void Command_TTAR(ZELKMachine& machine) {
+    const auto owner = GetOwner(machine);
+    const Classifier query = FetchClassifier(machine);
+    const Vector2 corner = owner->GetPosition();
+    std::vector<AgentHandle>& found = StartSearch();
+    GetAgentManager().FindTouching(
+        query, {corner.x, corner.y, corner.x + owner->GetWidth(), corner.y + owner->GetHeight()}, found);
+    TargetAnyOf(machine, found);
+}
+
+// --- One after the other ---
+
+// The step leads from one place in a round of agents to another. From an agent that is not among them, the round
+// begins.
+AgentHandle StepThroughKind(ZELKMachine& machine, size_t (*step)(size_t place, size_t count)) {
+    const AgentHandle from = machine.FetchAgent();
+    const Classifier query = FetchClassifier(machine);
+    std::vector<AgentHandle>& found = StartSearch();
+    GetAgentManager().FindByClassifier(query, found);
+    AgentHandle next;
+    if (!found.empty()) {
+        const auto place = size_t(std::ranges::find(found, from) - found.begin());
+        next = found[place < found.size() ? step(place, found.size()) : 0];
+    }
+    found.clear();
+    return next;
+}
+
+AgentHandle AgentRV_NCLS(ZELKMachine& machine) {
+    return StepThroughKind(machine, [](size_t place, size_t count) { return (place + 1) % count; });
+}
+AgentHandle AgentRV_PCLS(ZELKMachine& machine) {
+    return StepThroughKind(machine, [](size_t place, size_t count) { return (place + count - 1) % count; });
+}
+
+// --- What is it? ---
+
+int32_t GetAgentType(const AgentHandle& agent) {
+    if (!agent.IsValid()) return -1;
+    if (agent.IsCreature()) return 7;
+    if (agent.IsVehicle()) return 6;
+    if (agent.IsCompoundAgent()) return 5;
+    if (agent.IsPointerAgent()) return 4;
+    return agent.IsSimpleAgent() ? 3 : -2;
+}
+
+int32_t IntegerRV_TYPE(ZELKMachine& machine) {
+    const ZELKVar value = machine.FetchValue();
+    switch (value.GetKind()) {
+        case ZELKVar::Kind::Float:
+            return 1;
+        case ZELKVar::Kind::String:
+            return 2;
+        case ZELKVar::Kind::Agent:
+            return GetAgentType(value.GetAgent());
+        case ZELKVar::Kind::List:
+            return 8;
+        case ZELKVar::Kind::Blob:
+            return 9;
+        default:
+            return 0;
+    }
+}
+
+const RegisterHandlers registration = {
+    {"FMLY", IntegerRV_FMLY}, {"GNUS", IntegerRV_GNUS}, {"SPCS", IntegerRV_SPCS}, {"UNID", IntegerRV_UNID},
+    {"TICK", IntegerRV_TICK}, {"HELD", AgentRV_HELD},   {"CARR", AgentRV_CARR},   {"NULL", AgentRV_NULL},
+    {"PNTR", AgentRV_PNTR},   {"TOVI", AgentRV_TOVI},   {"AGNT", AgentRV_AGNT},   {"TOTL", IntegerRV_TOTL},
+    {"TOUC", IntegerRV_TOUC}, {"SEEE", IntegerRV_SEEE}, {"RTAR", Command_RTAR},   {"STAR", Command_STAR},
+    {"TTAR", Command_TTAR},   {"NCLS", AgentRV_NCLS},   {"PCLS", AgentRV_PCLS},   {"TYPE", IntegerRV_TYPE},
+};
+
+}  // namespace
