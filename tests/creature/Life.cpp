@@ -35,8 +35,8 @@ TEST_F(CreatureTest, AgeUntilTheyDie) {
     Creature& creature = MakeCreature();
     const AgentHandle held = creature.GetSelfHandle();
     LifeFaculty& life = creature.GetLifeFaculty();
-    Install(ScriptEvent::Die, "note 72", creature.GetClassifier());
-    Install(ScriptEvent::CreatureAgeing, "note _p1_", creature.GetClassifier());
+    Install(ScriptEvent::Die, "testnote 72", creature.GetClassifier());
+    Install(ScriptEvent::CreatureAgeing, "testnote _p1_", creature.GetClassifier());
     GetReceptorLocus(creature, 0, 0) = 1;
     Live(creature, 2);
     EXPECT_EQ(life.GetStage(), 1);
