@@ -142,7 +142,8 @@ TEST_F(CreatureTravel, TakesChildrenAndPhotographsAlong) {
     MakeWorld();
     theWorld->name = "Other";
     platform::MakeDirectory("My Worlds/Other");
-    for (const std::string& file : {"Images/smile.s16", "Genetics/" + moniker + ".gen", "Genetics/" + child + ".gen"})
+    for (const std::string& file :
+         {std::string("Images/smile.s16"), "Genetics/" + moniker + ".gen", "Genetics/" + child + ".gen"})
         platform::DeleteFile(file);
     EXPECT_EQ(Import(), "0");
     EXPECT_EQ(platform::ReadWholeFile("My Worlds/Other/Images/smile.s16"), "a picture");
