@@ -17,8 +17,11 @@ class CreatureTest : public TargetTest {
   protected:
     CreatureTest() {
         std::filesystem::remove("Catalogue/game.catalogue");
-        std::filesystem::copy(GetSourcePath("games/meadow/catalogue/meadow.catalogue"), "Catalogue");
+        for (const char* const name : {"meadow", "words"})
+            std::filesystem::copy(GetSourcePath("games/meadow/catalogue/" + std::string(name) + ".catalogue"),
+                                  "Catalogue");
         EXPECT_TRUE(GetApp().RefreshCatalogue());
+        DirectoryManager::SetCurrentWorldName([] { return theWorld->name; });
         WriteGenome("pip");
     }
 

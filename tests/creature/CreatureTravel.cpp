@@ -20,7 +20,6 @@ namespace {
 class CreatureTravel : public CreatureTest {
   protected:
     CreatureTravel() {
-        DirectoryManager::SetCurrentWorldName([] { return theWorld->name; });
         App::SetUpPrayDirectories();
         GetPrayManager().SetFileExtensions({"creature", "lxcreature", "warp"});
         const auto games = std::filesystem::path(platform::GetProgramPath()).parent_path() / "games/meadow/Genetics";

@@ -47,7 +47,7 @@ TEST_F(HistoryWords, NameAndForgetCreatures) {
     const std::string moniker = "\"" + GetMoniker(creature) + "\"";
     EXPECT_EQ(RunThrough("hist name " + moniker + " \"Ann\" outs hist name " + moniker + " outv ooww " + moniker),
               "Ann2");
-    EXPECT_EQ(creature.AsCreature().GetLinguisticFaculty().GetWord(LinguisticFaculty::Personal, 0).spoken, "Ann");
+    EXPECT_EQ(creature.AsCreature().GetLinguisticFaculty().GetWord(LinguisticFaculty::Personal, 0).word, "ann");
     EXPECT_EQ(RunThrough("hist wipe " + moniker), Fail(RunError::HistoryInUse));
     GetAgentManager().KillAgent(creature);
     // Its genome is known, but nobody has it any more.
@@ -59,8 +59,9 @@ TEST_F(HistoryWords, ReleasePhotographs) {
     GetHistory("a").AddEvent(LifeEvent::Photographed);
     Check({{"hist foto \"a\" 0 \"picture\" outs hist foto \"a\" 0", "picture"},
            {"hist foto \"a\" 0 \"\" outs hist foto \"a\" 0", ""}});
-    ASSERT_TRUE(theWorld->Save());
-    ASSERT_TRUE(Load()) << loadError;
-    ASSERT_TRUE(theWorld->Save());
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(theWorld->Save());
+        ASSERT_TRUE(Load()) << loadError;
+    }
     EXPECT_FALSE(Exists("Images/picture.s32"));
 }

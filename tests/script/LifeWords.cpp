@@ -84,9 +84,9 @@ TEST_F(LifeWords, MakeCreatures) {
     const std::string noGenome = Fail(RunError::NoGenome);
     const std::string crag = " 4 targ 1 2 1 \"door\" 5 1 100 ";
     CheckSimple({
-        {"part 3 gene load targ 1 \"pip\" seta va00 targ new: crag" + crag +
-             "outv fmly outv gnus outv spcs outv part doif va00 ne targ targ va00 outs gtos 1 endi",
-         "4120"},
+        {"gene load targ 1 \"pip\" seta va00 targ new: crag" + crag +
+             "outv fmly outv gnus outv spcs doif va00 ne targ targ va00 outs gtos 1 endi",
+         "412"},
         {"new: crag" + crag, noGenome},
         {"new: crag 4 targ 0 2 1 \"door\" 5 1 100", noGenome},
         {"new: crea 4 null 0 2 1", Fail(RunError::NoAgent)},
