@@ -7,7 +7,7 @@
 #include "creature/chemistry/Loci.h"
 #include "creature/chemistry/Organ.h"
 #include "creature/faculties/LifeFaculty.h"
-#include "tests/creature/CreatureTest.h"
+#include "tests/creature/FacultyTest.h"
 
 namespace {
 
@@ -34,7 +34,7 @@ TestGene MakeReaction(std::initializer_list<int> values) {
 }
 constexpr int full = 255;
 
-class ChemistryTest : public CreatureTest {
+class ChemistryTest : public FacultyTest {
   protected:
     float Get(Creature& creature, int32_t chemical) { return creature.GetBiochemistry().GetConcentration(chemical); }
 };

@@ -13,7 +13,7 @@
 #include "creature/faculties/SensoryFaculty.h"
 #include "creature/histories/CreatureHistories.h"
 #include "creature/language/LinguisticFaculty.h"
-#include "tests/creature/CreatureTest.h"
+#include "tests/creature/FacultyTest.h"
 
 namespace {
 
@@ -21,7 +21,7 @@ float& GetReceptorLocus(Creature& creature, int32_t tissue, int32_t locus) {
     return *creature.GetLocusAddress(ChemicallyActive::ReceptorLocus, 1, tissue, locus);
 }
 
-TEST_F(CreatureTest, TakeTurnsOfFourTicks) {
+TEST_F(FacultyTest, TakeTurnsOfFourTicks) {
     Creature& creature = MakeCreature();
     LifeFaculty& life = creature.GetLifeFaculty();
     Live(creature, 3);
@@ -31,7 +31,7 @@ TEST_F(CreatureTest, TakeTurnsOfFourTicks) {
     EXPECT_EQ(life.GetAgeInTicks(), 12);
 }
 
-TEST_F(CreatureTest, AgeUntilTheyDie) {
+TEST_F(FacultyTest, AgeUntilTheyDie) {
     Creature& creature = MakeCreature();
     const AgentHandle held = creature.GetSelfHandle();
     LifeFaculty& life = creature.GetLifeFaculty();
@@ -50,7 +50,7 @@ TEST_F(CreatureTest, AgeUntilTheyDie) {
     EXPECT_EQ(std::ranges::count(events, LifeEvent::Aged, &LifeEvent::type), 7);
 }
 
-TEST_F(CreatureTest, WakeAndSleep) {
+TEST_F(FacultyTest, WakeAndSleep) {
     Creature& creature = MakeCreature();
     LifeFaculty& life = creature.GetLifeFaculty();
     creature.GetMotorFaculty().decision = 3;
@@ -68,7 +68,7 @@ TEST_F(CreatureTest, WakeAndSleep) {
     EXPECT_TRUE(life.IsDead());
 }
 
-TEST_F(CreatureTest, ShowTheStrongestFeeling) {
+TEST_F(FacultyTest, ShowTheStrongestFeeling) {
     const auto makeGene = [](int expression, int drive) {
         std::string data = {char(expression), 0, char(255), char(drive), char(248)};
         for (int i = 0; i < 3; ++i) data += {char(255), 0};
@@ -80,7 +80,7 @@ TEST_F(CreatureTest, ShowTheStrongestFeeling) {
     EXPECT_NEAR(creature.GetMusicFaculty().GetMood(), 1 - (255.0f + 1020) / 4845, 1e-6f);
 }
 
-TEST_F(CreatureTest, AreFertileBetweenTwoLevels) {
+TEST_F(FacultyTest, AreFertileBetweenTwoLevels) {
     Creature& creature = MakeCreature();
     std::string fertile;
     for (const float level : {0.5f, 0.63f, 0.4f, 0.3f}) {
@@ -91,7 +91,7 @@ TEST_F(CreatureTest, AreFertileBetweenTwoLevels) {
     EXPECT_EQ(fertile, "0110");
 }
 
-TEST_F(CreatureTest, LociAreShared) {
+TEST_F(FacultyTest, LociAreShared) {
     Creature& creature = MakeCreature();
     const auto find = [&](int32_t kind, int32_t organ, int32_t tissue, int32_t locus) {
         return creature.GetLocusAddress(kind, organ, tissue, locus);
@@ -105,7 +105,7 @@ TEST_F(CreatureTest, LociAreShared) {
         EXPECT_EQ(find(kind, organ, tissue, locus), creature.GetInvalidLocusAddress());
 }
 
-TEST_F(CreatureTest, ComeBackFromArchives) {
+TEST_F(FacultyTest, ComeBackFromArchives) {
     std::string lobe = "driv";
     lobe += {0, 1, 0, 0, 0, 0, 2, 3, 0, 0, 0, 0, 9, 0};
     lobe.resize(121);
@@ -129,7 +129,7 @@ TEST_F(CreatureTest, ComeBackFromArchives) {
     EXPECT_EQ(creature.GetDriveLevel(2), 0);
 }
 
-TEST_F(CreatureTest, AreObservedWhileSomebodyReads) {
+TEST_F(FacultyTest, AreObservedWhileSomebodyReads) {
     Creature& creature = MakeCreature();
     creature.OpenMonitor();
     const int32_t session = creature.monitor->GetSession();
