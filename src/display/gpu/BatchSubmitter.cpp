@@ -147,7 +147,7 @@ bool BatchSubmitter::UploadVertices() {
     return FillBuffer(device.Get(), commands, transferBuffer, vertexBuffer, bytes);
 }
 
-BatchSubmitter::Target BatchSubmitter::GetTarget(const Canvas& canvas) const {
+BatchSubmitter::Target BatchSubmitter::GetTarget(const DrawCanvas& canvas) const {
     if (canvas.target) return {canvas.target, canvas.size, SDL_GPU_TEXTUREFORMAT_R8G8B8A8_UNORM};
     return {windowTexture, windowSize, device.GetWindowFormat()};
 }
@@ -214,7 +214,7 @@ void BatchSubmitter::EndPass() {
 // What cannot be drawn is left out; false only when no pass can begin.
 bool BatchSubmitter::SubmitBatch(const Recording::Entry& entry, uint32_t firstQuad) {
     Batch batch = entry.batch;
-    const Canvas& canvas = recording->canvases[batch.canvas];
+    const DrawCanvas& canvas = recording->canvases[batch.canvas];
     const Target target = GetTarget(canvas);
     if (!target.texture) return true;
     if (batch.kind == Batch::Kind::Clear) {
@@ -272,7 +272,7 @@ SDL_GPUGraphicsPipeline* BatchSubmitter::ChoosePipeline(Batch& batch, const Targ
 }
 
 void BatchSubmitter::ApplyCanvas(uint32_t number, const Target& target) {
-    const Canvas& canvas = recording->canvases[number];
+    const DrawCanvas& canvas = recording->canvases[number];
     pass.canvas = number;
     const Size size = target.size;
     SDL_Rect visible = {0, 0, size.width, size.height};
@@ -288,7 +288,7 @@ void BatchSubmitter::ApplyCanvas(uint32_t number, const Target& target) {
     SDL_PushGPUVertexUniformData(commands, 0, &numbers, sizeof numbers);
 }
 
-void BatchSubmitter::PushNumbers(const Batch& batch, const Canvas& canvas) {
+void BatchSubmitter::PushNumbers(const Batch& batch, const DrawCanvas& canvas) {
     const auto push = [this](const auto& numbers) {
         SDL_PushGPUFragmentUniformData(commands, 0, &numbers, sizeof numbers);
     };
@@ -318,7 +318,8 @@ void BatchSubmitter::PushNumbers(const Batch& batch, const Canvas& canvas) {
     }
 }
 
-void BatchSubmitter::MarkChanged(const Target& target, const Canvas& canvas, uint32_t firstQuad, uint32_t quadCount) {
+void BatchSubmitter::MarkChanged(const Target& target, const DrawCanvas& canvas, uint32_t firstQuad,
+                                 uint32_t quadCount) {
     const std::span<const BatchVertex> vertices(recording->vertices.data() + 4 * size_t(firstQuad),
                                                 4 * size_t(quadCount));
     FloatRect area = {vertices[0].position.x, vertices[0].position.y, vertices[0].position.x, vertices[0].position.y};

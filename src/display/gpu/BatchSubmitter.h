@@ -53,7 +53,7 @@ class BatchSubmitter {
 
     bool FillIndices();
     bool UploadVertices();
-    Target GetTarget(const Canvas& canvas) const;
+    Target GetTarget(const DrawCanvas& canvas) const;
     // Shaders that read the scene work on pictures, but not on the window.
     void FindReadTargets();
     bool BeginPass(const Target& target, std::optional<float> clearAlpha);
@@ -61,8 +61,8 @@ class BatchSubmitter {
     bool SubmitBatch(const Recording::Entry& entry, uint32_t firstQuad);
     SDL_GPUGraphicsPipeline* ChoosePipeline(Batch& batch, const Target& target);
     void ApplyCanvas(uint32_t number, const Target& target);
-    void PushNumbers(const Batch& batch, const Canvas& canvas);
-    void MarkChanged(const Target& target, const Canvas& canvas, uint32_t firstQuad, uint32_t quadCount);
+    void PushNumbers(const Batch& batch, const DrawCanvas& canvas);
+    void MarkChanged(const Target& target, const DrawCanvas& canvas, uint32_t firstQuad, uint32_t quadCount);
 
     const GPUDevice& device;
     TextureStore& textures;

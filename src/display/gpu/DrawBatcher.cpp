@@ -26,7 +26,7 @@ void DrawBatcher::Clear() {
     drawsIntoWindow = false;
 }
 
-void DrawBatcher::SetCanvas(const Canvas& newCanvas) {
+void DrawBatcher::SetCanvas(const DrawCanvas& newCanvas) {
     if (newCanvas == canvas) return;
     canvas = newCanvas;
     isCanvasKnown = false;

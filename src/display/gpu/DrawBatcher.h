@@ -20,7 +20,7 @@ enum class PipelineKind : uint8_t { Sprite, PixelArt, CRT, Round, Stripes, Unpre
 enum class BlendMode : uint8_t { Blend, Add, Multiply, Replace, Max, AlphaOnly };
 
 // What is drawn into, and how coordinates become its pixels.
-struct Canvas {
+struct DrawCanvas {
     SDL_GPUTexture* target = nullptr;  // null: the window
     Size size;                         // of the target
     Vector2 scale = {1, 1};
@@ -29,7 +29,7 @@ struct Canvas {
     // For images that are drawn in their own size, which the scale may change.
     ScaleMethod filter = ScaleMethod::Nearest;
     bool isShrunk = false;  // images without mipmaps need care
-    bool operator==(const Canvas&) const = default;
+    bool operator==(const DrawCanvas&) const = default;
 };
 
 // One image to draw.
@@ -39,8 +39,8 @@ struct Quad {
     uint32_t colour = 0xFFFFFFFF;   // multiplies the image's, red in the lowest byte
     BlendMode blend = BlendMode::Blend;
     std::optional<ScaleMethod> filter = {};  // nothing: as on the canvas
-    bool isShape = false;               // the colour alone, in the shape of the image
-    int32_t angle = 0;                  // in degrees, clockwise about the middle of the place
+    bool isShape = false;                    // the colour alone, in the shape of the image
+    int32_t angle = 0;                       // in degrees, clockwise about the middle of the place
     bool mirror = false;
     bool flip = false;
     // How far it reaches beyond the image's edges, as fractions of the place.
@@ -114,7 +114,7 @@ struct Recording {
     };
     std::vector<Entry> batches;
     std::vector<BatchVertex> vertices;  // four for each quad: the corners row by row
-    std::vector<Canvas> canvases;
+    std::vector<DrawCanvas> canvases;
     std::vector<TintBlock> tintBlocks;
     std::vector<ScreenParameters> screenParameters;
     std::vector<UserShaderBlock> shaderBlocks;
@@ -127,8 +127,8 @@ class DrawBatcher {
     DrawBatcher() { Clear(); }
 
     // --- In effect for what is drawn next
-    const Canvas& GetCanvas() const { return canvas; }
-    void SetCanvas(const Canvas& newCanvas);
+    const DrawCanvas& GetCanvas() const { return canvas; }
+    void SetCanvas(const DrawCanvas& newCanvas);
     void SetTint(const TintParameters* tint);
     struct UserShader {
         uint16_t number = 0;
@@ -170,7 +170,7 @@ class DrawBatcher {
     ScaleMethod GetFilter(const Quad& quad) const { return quad.filter.value_or(canvas.filter); }
 
     Recording recording;
-    Canvas canvas;
+    DrawCanvas canvas;
     bool isCanvasKnown = false;  // it is the last one of the recording
     std::optional<Tint> tint;
     int32_t tintNumber = -1;  // within the last block; -1: not known

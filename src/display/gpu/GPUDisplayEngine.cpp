@@ -115,7 +115,7 @@ GPUTexture* GPUDisplayEngine::GetTargetTexture(RenderTarget& target) {
     GPUTexture& texture = static_cast<GPURenderTarget&>(target).texture;
     if (texture.Get()) return &texture;
     if (!textures.MakeTarget(texture, target.GetSize())) return nullptr;
-    const Canvas outer = batcher.GetCanvas();
+    const DrawCanvas outer = batcher.GetCanvas();
     batcher.SetCanvas({texture.Get(), texture.GetSize()});
     batcher.ClearTarget(0);
     batcher.SetCanvas(outer);

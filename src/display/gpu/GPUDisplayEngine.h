@@ -94,7 +94,7 @@ class GPUDisplayEngine : public DisplayEngine, private TransitionSteps {
         Size size;
         SpriteShader shader;
         DrawOptions options;
-        Canvas outerCanvas;
+        DrawCanvas outerCanvas;
         bool wasWorldOriginKnown;
     };
 
@@ -124,9 +124,9 @@ class GPUDisplayEngine : public DisplayEngine, private TransitionSteps {
 
     // --- Frames
     // The logical screen, in the frame or in the window.
-    Canvas GetScreenCanvas() const;
+    DrawCanvas GetScreenCanvas() const;
     // The same in the window's own pixels.
-    Canvas GetWindowCanvas() const;
+    DrawCanvas GetWindowCanvas() const;
     void BeginScreen(bool mayCompose);
     void FindFullscreenPasses();
     void DrawSnapshot();

@@ -22,12 +22,12 @@ FloatRect GetWhole(Size size) {
 
 // --- The screen ---
 
-Canvas GPUDisplayEngine::GetWindowCanvas() const {
+DrawCanvas GPUDisplayEngine::GetWindowCanvas() const {
     return {.target = isComposed ? frame.Get() : nullptr, .size = layout.GetWindowPixels()};
 }
 
-Canvas GPUDisplayEngine::GetScreenCanvas() const {
-    Canvas canvas = GetWindowCanvas();
+DrawCanvas GPUDisplayEngine::GetScreenCanvas() const {
+    DrawCanvas canvas = GetWindowCanvas();
     canvas.scale = layout.GetScale();
     canvas.offset = layout.GetOffset();
     canvas.filter = layout.IsPixelExact() ? ScaleMethod::Nearest : settings.scaleMethod;
@@ -35,7 +35,7 @@ Canvas GPUDisplayEngine::GetScreenCanvas() const {
 }
 
 void GPUDisplayEngine::SetInterfaceView(float scale, int32_t width, int32_t height) {
-    Canvas canvas = GetScreenCanvas();
+    DrawCanvas canvas = GetScreenCanvas();
     canvas.scale = canvas.scale * scale;
     const auto isOne = [](float factor) { return std::abs(factor - 1) <= 0.0001f; };
     canvas.filter = isOne(canvas.scale.x) && isOne(canvas.scale.y) ? ScaleMethod::Nearest : settings.scaleMethod;
@@ -93,7 +93,7 @@ bool GPUDisplayEngine::ShowFrame(SceneView* view) {
 }
 
 void GPUDisplayEngine::DrawSnapshot() {
-    const Canvas screen = GetScreenCanvas();
+    const DrawCanvas screen = GetScreenCanvas();
     const Size size = layout.GetLogicalSize();
     const TextureView picture(snapshot);
     Quad quad = {.place = GetWhole(size), .blend = BlendMode::Replace};
@@ -149,7 +149,7 @@ void GPUDisplayEngine::TakeScreenshot(const GPUTexture& picture) {
 
 void GPUDisplayEngine::DrawOverlays(const SceneView* view) {
     // The window's pixels that the logical screen takes.
-    const Canvas screen = GetScreenCanvas();
+    const DrawCanvas screen = GetScreenCanvas();
     const FloatRect content = {screen.offset.x, screen.offset.y,
                                screen.offset.x + screen.scale.x * float(GetLogicalWidth()),
                                screen.offset.y + screen.scale.y * float(GetLogicalHeight())};
@@ -219,7 +219,7 @@ Size GPUDisplayEngine::CapturePicture(Picture slot) {
     const Size size = snapshot.GetSize();
     GPUTexture& picture = GetTransitionPicture(slot);
     if (!textures.MakeTarget(picture, size)) return {};
-    const Canvas outer = batcher.GetCanvas();
+    const DrawCanvas outer = batcher.GetCanvas();
     batcher.SetCanvas({.target = picture.Get(), .size = size});
     batcher.Draw(TextureView(snapshot), {.place = GetWhole(size), .blend = BlendMode::Replace});
     batcher.SetCanvas(outer);

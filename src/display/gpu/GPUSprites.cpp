@@ -139,7 +139,7 @@ bool GPUDisplayEngine::GrowOutline(const TextureView& image, const Quad& shape, 
     const Size pixels = {int32_t(size.x), int32_t(size.y)};
     if (!MakeSharedPicture(outlineShape, pixels) || !MakeSharedPicture(outlineRows, pixels)) return false;
 
-    const Canvas outer = batcher.GetCanvas();
+    const DrawCanvas outer = batcher.GetCanvas();
     const FloatRect whole = {0, 0, size.x, size.y};
     const auto begin = [this](const GPUTexture& picture, Vector2 offset) {
         batcher.SetCanvas({.target = picture.Get(), .size = picture.GetSize(), .offset = offset});

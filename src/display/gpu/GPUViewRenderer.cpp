@@ -20,7 +20,7 @@ void GPUDisplayEngine::DrawView(SceneView& view, bool offscreenOnly, RenderTarge
     if (target && !picture) return;
     // A view may show other views.
     const bool isOutermost = !std::exchange(isDrawingView, true);
-    const Canvas outerCanvas = batcher.GetCanvas();
+    const DrawCanvas outerCanvas = batcher.GetCanvas();
     const Point outerOrigin = std::exchange(worldOrigin, view.GetWorldOrigin());
     const bool wasOriginKnown = std::exchange(isWorldOriginKnown, true);
     if (picture) {
@@ -66,7 +66,7 @@ void GPUDisplayEngine::BeginWorld(bool offscreenOnly) {
                   << " - falling back to direct-to-window rendering" << std::endl;
     }
 
-    Canvas canvas;
+    DrawCanvas canvas;
     if (isSnapshotValid) {
         canvas = {.target = snapshot.Get(), .size = size};
         batcher.SetCanvas(canvas);
