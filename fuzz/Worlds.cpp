@@ -2,8 +2,10 @@
 #include <fstream>
 #include <sstream>
 
-#include "agents/Agent.h"
+#include "agents/kinds/PointerAgent.h"
+#include "agents/kinds/Vehicle.h"
 #include "agents/manager/AgentManager.h"
+#include "agents/parts/CompoundPart.h"
 #include "app/App.h"
 #include "common/ConfigFile.h"
 #include "fuzz/Fuzzer.h"
@@ -14,6 +16,7 @@
 #include "script/language/LanguageAssembly.h"
 #include "script/language/SyntaxFile.h"
 #include "script/scriptorium/Scriptorium.h"
+#include "tests/display/SpriteBytes.h"
 #include "tests/world/GameTexts.h"
 #include "world/World.h"
 
@@ -31,6 +34,10 @@ void PrepareGame() {
     std::filesystem::copy("games/meadow/catalogue/engine.catalogue", "fuzz-game/Catalogue",
                           std::filesystem::copy_options::overwrite_existing);
     std::ofstream("fuzz-game/Catalogue/game.catalogue") << MakeGameTexts();
+    std::filesystem::create_directories("fuzz-game/Images");
+    for (const char* const name : {"hand", "door"})
+        std::ofstream("fuzz-game/Images/" + std::string(name) + ".s16", std::ios::binary)
+            << MakeSpriteFile(1, std::vector(2, MakePlainImage(4, std::vector<uint16_t>(16, 5))));
     MachineConfig().Load("fuzz-game/machine.cfg");
     MachineConfig().Set("Main Directory", "./fuzz-game");
     UserConfig().Load("fuzz-game/user.cfg");
@@ -80,6 +87,27 @@ void FillWorld() {
     theWorld->shaderEffects.push_back({carried.GetSelfHandle(), "mist", {}, 0, 0});
 }
 
+// A lift with a passenger, a house of several parts, and a wire between them.
+void AddKinds() {
+    const AgentHandle lift = GetAgentManager().CreateVehicle({2, 2, 1}, {"door", 2, 0, 100});
+    const AgentHandle house = GetAgentManager().CreateCompoundAgent({2, 2, 2}, {"door", 2, 0, 200});
+    const AgentHandle passenger = GetAgentManager().CreateSimpleAgent({2, 2, 3}, {"door", 2, 0, 300});
+    for (const AgentHandle& agent : {lift, house, passenger}) agent.AsAgent().MoveTo({100, 100});
+    for (const int32_t number : {1, 3})
+        house.AsCompoundAgent<CompoundAgent>().AddPart(
+            number, std::make_unique<CompoundPart>(GalleryFilePath("door"), 0, Vector2{5, 5}, number, 2));
+    lift.AsVehicle<Vehicle>().cabin = {0, 0, 50, 50};
+    lift.AsAgent().PickUp(passenger);
+    const auto addOutput = [](const AgentHandle& agent) {
+        agent.AsAgent().ports.SetOutput(0, std::make_unique<OutputPort>(agent, "out", "", Vector2()));
+    };
+    addOutput(lift);
+    addOutput(house);
+    for (const int32_t number : {0, 2})
+        house.AsAgent().ports.SetInput(number, std::make_unique<InputPort>(house, "in", "", Vector2(), 1000));
+    house.AsAgent().ports.GetInput(2)->ConnectTo(*lift.AsAgent().ports.GetOutput(0));
+}
+
 std::string SaveWorld(int32_t version) {
     return SavePayload([](QuillarksArchive& archive) { theWorld->Write(archive); }, version);
 }
@@ -89,6 +117,9 @@ std::vector<std::string> MakeSeeds() {
     MakeWorld();
     std::vector<std::string> seeds = {SaveWorld(66)};
     FillWorld();
+    for (const int32_t version : {39, 66}) seeds.push_back(SaveWorld(version));
+    MakeWorld();
+    AddKinds();
     for (const int32_t version : {39, 66}) seeds.push_back(SaveWorld(version));
     return seeds;
 }

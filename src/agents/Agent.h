@@ -151,6 +151,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // The same as part of a longer move: every agent moves once in a pass, however they carry and follow one another.
     void MoveAsDependent(Vector2 delta, uint32_t pass);
     virtual void MoveDependents(Vector2 delta, uint32_t pass);
+    // Those that it carries or that float with it go where they belong, and theirs after them.
+    virtual void PlaceDependents(uint32_t pass);
     static uint32_t StartMovePass() { return ++lastPass; }
     // Places a floating agent by its offset.
     virtual void UpdateFloatingPosition();
@@ -176,8 +178,9 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // With precise, or when the agent always asks for it, only where its image is opaque.
     virtual bool HitTest(Vector2 point, bool precise) const;
     Port* FindPortAt(Vector2 point, bool& isInput) const;
-    // The topmost other agent at its foot point, or at the pointer's hotspot, with the given attributes among those of
-    // the mask.
+    // Where the agent looks for others under it: its foot point, or the pointer's hotspot.
+    virtual Vector2 GetReferencePoint() const { return GetFootPoint(); }
+    // The topmost one there, with the given attributes among those of the mask.
     AgentHandle FindAgentAtReferencePoint(uint32_t mask, uint32_t value) const;
 
     // Brings the motion record up to where the agent is and how it moves now.
@@ -531,8 +534,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // The greedy vehicle into whose cabin the agent would fall; null for none.
     AgentHandle FindReceivingVehicle() const;
     void LayDown(Agent& passenger) const;
-    // Those that it carries or that float with it go where they belong, and theirs after them.
-    void PlaceDependents(uint32_t pass);
     const DrawOptions* GetDrawOptions() const;
     void ResumeControlledSound(int32_t volume, int32_t pan);
     // The pointer has scripts for each kind of agent.

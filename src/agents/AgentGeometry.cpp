@@ -116,7 +116,7 @@ Port* Agent::FindPortAt(Vector2 point, bool& isInput) const {
 }
 
 AgentHandle Agent::FindAgentAtReferencePoint(uint32_t mask, uint32_t value) const {
-    return GetAgentManager().FindUnderPoint(GetFootPoint(), selfHandle, mask, value, false);
+    return GetAgentManager().FindUnderPoint(GetReferencePoint(), selfHandle, mask, value, false);
 }
 
 bool Agent::CanSee(const AgentHandle& other) const {

@@ -133,21 +133,13 @@ void Agent::GalleryReleasing(Gallery& gallery) {
     if (image) image->ReleaseGalleryBitmaps(gallery);
 }
 
-// The image of the pose, or null.
-static std::shared_ptr<Bitmap> FindPoseBitmap(const EntityImage* image, int32_t pose) {
-    if (!image || !image->sprite || !image->sprite->gallery || pose < 0) return nullptr;
-    const Gallery& gallery = *image->sprite->gallery;
-    const uint64_t number = uint64_t(image->GetBaseImage()) + uint32_t(pose);
-    return number < gallery.imageCount ? gallery.GetBitmap(uint32_t(number)) : nullptr;
-}
-
 bool Agent::SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t) const {
-    const std::shared_ptr<Bitmap> bitmap = FindPoseBitmap(image.get(), pose);
-    return bitmap && bitmap->SaveAsBmp(fileName);
+    const std::shared_ptr<Bitmap> bitmap = image ? image->FindPoseBitmap(pose) : nullptr;
+    return bitmap && bitmap->SaveAsBmp(fileName, image->GetDrawnTint());
 }
 bool Agent::SaveImageAsPng(int32_t pose, const std::string& fileName, int32_t) const {
-    const std::shared_ptr<Bitmap> bitmap = FindPoseBitmap(image.get(), pose);
-    return bitmap && bitmap->SaveAsPng(fileName);
+    const std::shared_ptr<Bitmap> bitmap = image ? image->FindPoseBitmap(pose) : nullptr;
+    return bitmap && bitmap->SaveAsPng(fileName, image->GetDrawnTint());
 }
 
 void Agent::TakeImageSize() {

@@ -4,6 +4,7 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
+#include "common/Numbers.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
@@ -14,7 +15,7 @@ void Agent::AdvanceRotation() {
 }
 
 void Agent::ShowFacing() {
-    ShowPose(motion.GetRotationIndex() * motion.spritesPerRotation, 0);
+    ShowPose(WrappingMultiply(motion.GetRotationIndex(), motion.spritesPerRotation), 0);
 }
 
 // The circle stands on the lower edge of the agent.

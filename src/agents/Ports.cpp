@@ -171,7 +171,7 @@ bool PortBundle::Write(QuillarksArchive& archive) const {
 
 bool PortBundle::Read(QuillarksArchive& archive) {
     if (archive.GetVersion() < 3) return false;
-    archive.Read(inputPorts);
-    archive.Read(outputPorts);
+    archive.Read(inputPorts, HighestNumber + 1);
+    archive.Read(outputPorts, HighestNumber + 1);
     return true;
 }

@@ -66,8 +66,9 @@ bool QuillarksArchive::ReadReference(bool forOwner, void* variable, SetVariable 
         return objectsRead[newNumber].hasOwner;
     }
     KnownObject& known = objectsRead[number];
-    if (forOwner && std::exchange(known.hasOwner, true)) ThrowSecondOwner(*known.object);
+    if (forOwner && known.hasOwner) ThrowSecondOwner(*known.object);
     setVariable(variable, known.object);
+    known.hasOwner = known.hasOwner || forOwner;
     return known.hasOwner;
 }
 
@@ -96,6 +97,7 @@ PersistentObject& QuillarksArchive::StartObject(bool forOwner, void* variable, S
         agentsRead.push_back(&object);
         if (cloneMode != CloneOff && !cloneRootRead) cloneRootRead = &object;
     }
+    if (object.EndsWithoutOwner()) objectsToOwn.push_back(objectsRead.size());
     // Known before its data are read, so that the references to it inside them find it.
     objectsRead.push_back({&object, forOwner});
     if (Get<std::string>() != startMarker) throw Exception("KXA0007: object start marker mismatch");

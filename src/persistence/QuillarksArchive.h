@@ -152,6 +152,12 @@ class QuillarksArchive {
             ReadElements([&] { Read(list.emplace_back()); });
         }
     }
+    // Throws when the archive claims to hold more elements than the longest sound list.
+    template <typename T>
+    void Read(std::vector<std::unique_ptr<T>>& list, uint32_t longest) {
+        list.clear();
+        ReadElements([&] { Read(list.emplace_back()); }, longest);
+    }
     template <typename T>
     void Write(const std::deque<T>& list) {
         WriteCount(list.size());
@@ -271,8 +277,10 @@ class QuillarksArchive {
     uint64_t GetReadPosition() const { return zlib.total_out - uint64_t(available - cursor); }
 
     template <typename ReadElement>
-    void ReadElements(ReadElement readElement) {
-        for (uint32_t left = ReadCount(); left > 0; --left) {
+    void ReadElements(ReadElement readElement, uint32_t longest = UINT32_MAX) {
+        uint32_t left = ReadCount();
+        if (left > longest) throw Exception("KXA0028: list too long");
+        for (; left > 0; --left) {
             const uint64_t before = GetReadPosition();
             readElement();
             // Elements that take no room would let a damaged count run on without end.
@@ -320,6 +328,7 @@ class QuillarksArchive {
 
     std::vector<KnownObject> objectsRead;
     std::vector<PersistentObject*> agentsRead;
+    std::vector<size_t> objectsToOwn;  // those that end without an owner
     std::unordered_map<const PersistentObject*, int32_t> objectNumbers;
     std::unordered_map<const float*, int32_t> floatNumbers;
     std::vector<float*> floatsRead;

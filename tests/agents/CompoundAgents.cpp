@@ -115,6 +115,19 @@ TEST_F(Vehicles, TakeInWhatFits) {
     EXPECT_EQ(second.Get()->GetPlane(0), 101);
     EXPECT_EQ(first.Get()->GetPlane(0), 100);
     EXPECT_EQ(lift.GetCarried(), second);
+    // Without a limit, each on a plane of its own.
+    lift.cabinCapacity = -1;
+    EXPECT_TRUE(lift.CanCarry(handle));
+}
+
+TEST_F(Vehicles, TakeAlongWhatTheirPassengersHold) {
+    const AgentHandle passenger = AddPassenger();
+    passenger.AsAgent().PickUp(handle);
+    const Vector2 place = agent.position;
+    lift.velocity = {5, 0};
+    lift.unplaced = false;
+    Update(lift);
+    EXPECT_EQ(agent.position, place + (Vector2{5, 0}));
 }
 
 TEST_F(Vehicles, CarryTheirPassengers) {

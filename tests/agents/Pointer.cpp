@@ -2,6 +2,8 @@
 
 #include "agents/kinds/PointerAgent.h"
 #include "app/input/InputQueue.h"
+#include "display/cameras/ZoomedView.h"
+#include "display/engine/DisplayEngine.h"
 #include "display/entity/EntityImage.h"
 #include "tests/agents/KindTest.h"
 
@@ -98,4 +100,23 @@ TEST_F(Pointer, ComesBackWithItsFields) {
     EXPECT_FALSE(read.handlesClicks);
     EXPECT_EQ(read.hotspot, (Vector2{2, 3}));
     GetAgentManager().KillAgent(copy);
+}
+
+TEST_F(Pointer, HitsWhatFloatsWhereTheHandIsSeen) {
+    class ZoomedEngine : public DisplayEngine {
+      public:
+        ZoomedEngine() {
+            layout.Fit({.size = {400, 300}, .pixels = {400, 300}, .fixedSize = {}});
+            SetZoom(2);
+        }
+    };
+    SetDisplayEngine(std::make_unique<ZoomedEngine>());
+    ASSERT_NE(GetDisplayEngine().GetZoom(), GetDisplayEngine().GetInterfaceScale());
+    box.AsAgent().SetAttributes(Agent::Floatable);
+    Hand().hotspot = {20, 3};
+    // The hand keeps its size on the screen.
+    box.AsAgent().MoveTo(MapToZoomedView(Hand().position) + Vector2{19, 2});
+    EXPECT_EQ(Hand().FindAgentUnderHotspot(), box);
+    EXPECT_EQ(Hand().FindAgentAtReferencePoint(0, 0), box);
+    SetDisplayEngine(nullptr);
 }

@@ -61,4 +61,37 @@ TEST(Ports, AreStoredWithTheirConnections) {
     EXPECT_EQ(Save(read), Save(bundle));
 }
 
+TEST(Ports, EndWithTheArchiveWhenItHoldsNoOwner) {
+    InputPort input;
+    OutputPort output;
+    input.ConnectTo(output);
+    std::stringstream stream;
+    QuillarksArchive writer(stream, QuillarksArchive::CurrentVersion);
+    writer.WriteObject(&output);
+    writer.Close();
+    std::unique_ptr<OutputPort> read;
+    {
+        QuillarksArchive reader(stream);
+        reader.ReadObject(read);
+        EXPECT_EQ(read->inputs.size(), 1u);
+    }
+    EXPECT_THAT(read->inputs, IsEmpty());
+}
+
+TEST(Ports, HaveNumbersUpToTheHighest) {
+    for (const size_t tooMany : {0, 1}) {
+        std::stringstream stream;
+        QuillarksArchive writer(stream, QuillarksArchive::CurrentVersion);
+        writer.Write(std::vector<std::unique_ptr<InputPort>>(PortBundle::HighestNumber + 1 + tooMany));
+        writer.Write(std::vector<std::unique_ptr<OutputPort>>());
+        writer.Close();
+        QuillarksArchive reader(stream);
+        PortBundle read;
+        if (tooMany)
+            EXPECT_THROW(read.Read(reader), QuillarksArchive::Exception);
+        else
+            EXPECT_TRUE(read.Read(reader));
+    }
+}
+
 }  // namespace

@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
+#include <sstream>
+
 #include "display/entity/EntityImage.h"
 #include "display/images/TintManager.h"
 #include "tests/agents/KindTest.h"
@@ -93,4 +96,22 @@ TEST_F(SimpleAgents, KeepTheirLooksWithPixelsOfTheirOwn) {
     EXPECT_EQ(door.GetAbsoluteBase(0), 1);
     door.Tint(&red, 0, true);
     EXPECT_EQ(door.image->imageSize.width, 11);
+}
+
+// Poses count from the base, and the picture has the colours that the user sees.
+TEST_F(SimpleAgents, SaveThePoseThatTheyShow) {
+    const auto save = [this] {
+        EXPECT_TRUE(door.SaveImageAsBitmap(1, "saved.bmp", 0));
+        std::ostringstream bytes;
+        bytes << std::ifstream("saved.bmp", std::ios::binary).rdbuf();
+        return bytes.str();
+    };
+    const std::string first = save();
+    door.SetBase(1, 0);
+    const std::string next = save();
+    EXPECT_EQ(next.at(18), first.at(18) + 1);
+    TintManager bright;
+    bright.BuildTintTable(255, 255, 255, 128, 128);
+    door.Tint(&bright, 0, false);
+    EXPECT_NE(save(), next);
 }

@@ -187,3 +187,9 @@ TEST_F(MachineArchive, OwnsAScriptThatNobodyElseOwns) {
     second->UpdateVM(1);
     EXPECT_THAT(notes, ElementsAre(1, 2, 1));
 }
+
+// The leak detector tells whether the half-read script stays behind.
+TEST_F(MachineArchive, RefusesAScriptWithoutSource) {
+    const MacroScript script;
+    EXPECT_THROW(Reload(StoredMachine(&script)), BasicException);
+}

@@ -32,13 +32,16 @@ TEST_F(PointerWords, ChooseWhatAClickSends) {
 
 TEST_F(PointerWords, DoNothingWithoutAPointer) {
     CheckFor(handle, {{"pure 1 mous 1 outv pure outv hotp outv hota targ", "-1-1-1"},
-                      {"doif hots eq null and hotr eq null outv 1 endi", "1"}});
+                      {"doif hots eq null and hotr eq null outv 1 endi", "1"},
+                      {"hand \"paw\" outs hand",
+                       "[AHE0007: Attempt to access NULL handle][AHE0007: Attempt to access NULL handle]"}});
 }
 
 TEST_F(PointerWords, ChangeThePointer) {
     const PointerAgent& hand = MakePointer();
     EXPECT_EQ(RunThrough("outv pure pure 2 outv pure pure 1 outv pure pure 0 outv pure mous 258"), "1010");
     EXPECT_EQ(hand.buttonMode, 2);
+    EXPECT_EQ(RunThrough("hand \"Paw\" outs hand"), "Paw");
 }
 
 TEST_F(PointerWords, FindWhatIsUnderTheHand) {

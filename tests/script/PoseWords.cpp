@@ -11,7 +11,7 @@ TEST_F(PoseWords, ShowImages) {
          {"base 6 outv base", Fail(RunError::NoBase, 6, 0) + "0"},
          {"targ null pose 1 outv base", Fail(RunError::NoTarget) + Fail(RunError::NoTarget)}});
     CheckCompound({{"part 3 pose 0 base 1 outv base outv abba",
-                    Fail(RunError::NoPart, 3) + Fail(RunError::NoPoseOfPart, 0, 3, -1)}});
+                    Fail(RunError::NoPoseOfPart, 0, 3, -1) + Fail(RunError::NoBase, 1, 3) + "-1-1"}});
 }
 
 TEST_F(PoseWords, Animate) {

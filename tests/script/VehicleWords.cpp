@@ -113,7 +113,6 @@ TEST_F(VehicleWords, DropPassengersOfAKind) {
 
 TEST_F(VehicleWords, VisitPassengers) {
     Board();
-    second.AsAgent().classifier = Classifier(5, 1, 2);
     EXPECT_EQ(RunAsVehicle("epas 5 0 0 testnote spcs testnote unid next doif targ = ownr testnote 0 endi"),
               (std::vector{1, int32_t(third.AsAgent().uniqueId), 2, int32_t(second.AsAgent().uniqueId), 1,
                            int32_t(first.AsAgent().uniqueId), 0}));

@@ -52,7 +52,7 @@ bool CompoundAgent::Write(QuillarksArchive& archive) const {
 
 bool CompoundAgent::Read(QuillarksArchive& archive) {
     if (archive.GetVersion() < 3 || !Agent::Read(archive)) return false;
-    archive.Read(parts);
+    archive.Read(parts, HighestPart + 1);
     archive.Read(storedPlane);
     for (const auto& part : parts)
         if (part) part->agent = this;

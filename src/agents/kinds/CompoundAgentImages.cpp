@@ -203,7 +203,7 @@ bool CompoundAgent::SaveImageAsPng(int32_t pose, const std::string& fileName, in
 }
 
 void CompoundAgent::SetBlock(int32_t blockWidth, int32_t blockHeight, int32_t part) {
-    ForParts(std::max(part, 0), [&](CompoundPart& found) { found.SetBlockSize({blockWidth, blockHeight}); });
+    if (CompoundPart* const found = GetPart(part)) found->SetBlockSize({blockWidth, blockHeight});
     if (part == 0) TakeImageSize();
 }
 

@@ -66,6 +66,7 @@ bool PointerAgent::Read(QuillarksArchive& archive) {
     archive.Get<bool>();
     archive.ReadObject(chosenInput);
     archive.ReadObject(chosenOutput);
+    if (chosenInput) chosenOutput = nullptr;
     archive.ReadObject();
     archive.Read(wireAgent);
     archive.Read(holdsHands);

@@ -37,6 +37,7 @@ class PointerAgent : public SimpleAgent {
     Vector2 GetHotspotOnScreen() const;
     Vector2 GetHotspotFor(const Agent& agent) const;
     AgentHandle FindAgentUnderHotspot() const;
+    Vector2 GetReferencePoint() const override { return GetHotspot(); }
 
     bool followsMouse = true;
     bool handlesClicks = true;  // else scripts do

@@ -1,6 +1,7 @@
 #include "agents/kinds/Vehicle.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "agents/ScriptEvents.h"
 #include "common/Numbers.h"
@@ -99,7 +100,7 @@ bool Vehicle::HasRoomFor(const Agent& agent) const {
 }
 
 bool Vehicle::Fits(const Agent& agent) const {
-    if (cabinCapacity != 0 && passengers.size() >= size_t(std::max(cabinCapacity, 0))) return false;
+    if (cabinCapacity > 0 && passengers.size() >= size_t(cabinCapacity)) return false;
     return agent.GetWidth() < cabin.right - cabin.left - 1 && agent.GetHeight() < cabin.bottom - cabin.top - 1;
 }
 
@@ -211,4 +212,12 @@ void Vehicle::MoveTo(Vector2 newPosition) {
     for (const AgentHandle& passenger : passengers)
         if (Agent* const agent = passenger.Get(); agent && agent->carrier == selfHandle) agent->MoveBy(way);
     isMovingPassengers = false;
+}
+
+void Vehicle::PlaceDependents(uint32_t pass) {
+    CompoundAgent::PlaceDependents(pass);
+    for (const AgentHandle& passenger : passengers)
+        if (Agent* const agent = passenger.Get();
+            agent && agent->carrier == selfHandle && std::exchange(agent->lastMovePass, pass) != pass)
+            agent->PlaceDependents(pass);
 }

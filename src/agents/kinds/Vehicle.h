@@ -37,6 +37,8 @@ class Vehicle : public CompoundAgent {
     // Any one of them.
     AgentHandle GetCarried() const override;
     void MoveTo(Vector2 newPosition) override;
+    // Passengers have moved along: what hangs on them follows.
+    void PlaceDependents(uint32_t pass) override;
 
     FloatRect cabin;                      // from the position
     int32_t cabinPlane = 1;               // of the passengers, counted from the vehicle's

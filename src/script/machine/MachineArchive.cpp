@@ -71,7 +71,14 @@ bool ZELKMachine::Read(QuillarksArchive& archive) {
     archive.Read(p1);
     archive.Read(p2);
     MacroScript* storedScript = nullptr;
-    const bool hasOwner = archive.ReadObject(storedScript);
+    bool hasOwner = false;
+    try {
+        hasOwner = archive.ReadObject(storedScript);
+    } catch (...) {
+        // It came to us first, and nobody else has it yet.
+        delete storedScript;
+        throw;
+    }
     if (storedScript) {
         script = storedScript;
         script->AddUse();

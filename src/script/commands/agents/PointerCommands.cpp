@@ -58,7 +58,8 @@ int32_t IntegerRV_IMSK(ZELKMachine& machine) {
 // --- The hand. Without one, nothing happens and nothing is found. ---
 
 PointerAgent* FindPointer() {
-    return GetAgentManager().GetPointer().Get<PointerAgent>();
+    const AgentHandle& pointer = GetAgentManager().GetPointer();
+    return pointer.IsValid() ? pointer.Get<PointerAgent>() : nullptr;
 }
 
 void Command_MOUS(ZELKMachine& machine) {
