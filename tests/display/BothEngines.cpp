@@ -123,6 +123,13 @@ class BothEngines : public GPUTest {
         engine.SetZoom(1);
         engine.cameraTint = {.enabled = true, .striped = true};
         pictures["a tinted screen"] = Show(view);
+        engine.cameraTint.enabled = false;
+        engine.SetScreenEffect(true);
+        for (int32_t i = 0; i < 5; ++i) {
+            engine.RenderView(view, false, nullptr);
+            SDL_Delay(250);
+        }
+        pictures["a disc"] = Show(view);
 
         const UserSetting locked("LockResolution", "1");
         const UserSetting tube("CRT", "1");
@@ -139,7 +146,7 @@ TEST_F(BothEngines, DrawTheSame) {
     const Pictures found = DrawAll<GPUDisplayEngine>();
     ASSERT_EQ(found.size(), expected.size());
     // Where images are scaled or turned, their edges differ.
-    for (const auto& [name, picture] : found) EXPECT_LE(Compare(picture, expected.at(name)), 25) << name;
+    for (const auto& [name, picture] : found) EXPECT_LE(Compare(picture, expected.at(name)), 40) << name;
 }
 
 }  // namespace

@@ -1,6 +1,9 @@
 #include "tests/display/GPUTest.h"
 
 void GPUTest::SetUp() {
+    // SDL reads the environment only once, and this test has another screen than the others.
+    SDL_GetEnvironment();
+    SDL_SetHintWithPriority(SDL_HINT_VIDEO_DRIVER, "x11", SDL_HINT_OVERRIDE);
     screen = std::make_unique<VirtualScreen>();
     ASSERT_TRUE(SDL_InitSubSystem(SDL_INIT_VIDEO)) << SDL_GetError();
     if (!SDL_GPUSupportsShaderFormats(SDL_GPU_SHADERFORMAT_SPIRV, nullptr))
@@ -10,6 +13,7 @@ void GPUTest::SetUp() {
 void GPUTest::TearDown() {
     SetDisplayEngine(nullptr);
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    SDL_ResetHint(SDL_HINT_VIDEO_DRIVER);
     screen.reset();
 }
 

@@ -22,7 +22,7 @@ enum class BlendMode : uint8_t { Blend, Add, Multiply, Replace, Max, AlphaOnly }
 // What is drawn into, and how coordinates become its pixels.
 struct DrawCanvas {
     SDL_GPUTexture* target = nullptr;  // null: the window
-    Size size;                         // of the target
+    Size size = {};                    // of the target
     Vector2 scale = {1, 1};
     Vector2 offset = {};
     std::optional<Rect> clip = {};  // in the target's pixels
@@ -34,7 +34,7 @@ struct DrawCanvas {
 
 // One image to draw.
 struct Quad {
-    FloatRect place;
+    FloatRect place = {};
     FloatRect part = {0, 0, 1, 1};  // of the image, as fractions
     uint32_t colour = 0xFFFFFFFF;   // multiplies the image's, red in the lowest byte
     BlendMode blend = BlendMode::Blend;

@@ -84,6 +84,7 @@ bool GPUDisplayEngine::ShowFrame(SceneView* view) {
     if (!view && !isScreenBegun && !isSnapshotValid) return false;
     BeginScreen(true);
     if (isSnapshotValid) DrawSnapshot();
+    batcher.SetCanvas(GetScreenCanvas());
     if (view) view->DrawFloating();
     DrawOverlays(view);
     const GPUTexture* const picture = isComposed ? &FinishFrame() : nullptr;
@@ -96,11 +97,11 @@ void GPUDisplayEngine::DrawSnapshot() {
     const DrawCanvas screen = GetScreenCanvas();
     const Size size = layout.GetLogicalSize();
     const TextureView picture(snapshot);
+    batcher.SetCanvas(screen);
     Quad quad = {.place = GetWhole(size), .blend = BlendMode::Replace};
     if (screenEffect.IsActive()) {
         const FloatRect area = {screen.offset.x, screen.offset.y, screen.offset.x + screen.scale.x * float(size.width),
                                 screen.offset.y + screen.scale.y * float(size.height)};
-        batcher.SetCanvas(screen);
         if (settings.scaleMethod != ScaleMethod::Nearest) quad.filter = ScaleMethod::Linear;
         batcher.DrawScreen(PipelineKind::Round, picture, quad,
                            {{area.left, area.top, area.right - area.left, area.bottom - area.top},
@@ -108,7 +109,6 @@ void GPUDisplayEngine::DrawSnapshot() {
         screenEffect.Advance(SDL_GetTicks());
         return;
     }
-    batcher.SetCanvas(screen);
     quad.filter = layout.IsPixelExact() && snapshot.GetSize() == size ? ScaleMethod::Nearest : settings.scaleMethod;
     batcher.Draw(picture, quad);
     if (settings.crt && settings.crtGain > 0) {
