@@ -110,7 +110,8 @@ void Lobe::Initialise() {
 void Lobe::Update() {
     if (updateTime == 0 || neurons.empty()) return;
     // Each neuron is measured against the best one before it, the first against nothing.
-    StateVariables nobody{};
+    static StateVariables nobody;
+    nobody.fill(0);
     spareStates = &nobody;
     for (Neuron& neuron : neurons) {
         float& input = inputs[size_t(&neuron - neurons.data())];
