@@ -89,15 +89,3 @@ int32_t AgentManager::ChooseCreaturePlane(const AgentHandle& creature) {
     }
     return int32_t(std::min<int64_t>(plane, std::numeric_limits<int32_t>::max()));
 }
-
-void AgentManager::RebuildCreatureBodies(const std::string& fileName, int32_t directoryKind) {
-    for (const AgentHandle& creature : std::vector(creatures))
-        if (creature.IsSkeletalCreature() && creature.AsSkeletalCreature().UsesBodyFile(fileName, directoryKind))
-            creature.AsSkeletalCreature().RebuildBody();
-}
-
-void AgentManager::ReapplyCreatureOverlays(const std::string& fileName) {
-    for (const AgentHandle& creature : std::vector(creatures))
-        if (creature.IsSkeletalCreature() && creature.AsSkeletalCreature().UsesOverlayFile(fileName))
-            creature.AsSkeletalCreature().ReloadOverlays();
-}
