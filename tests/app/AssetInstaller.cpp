@@ -10,8 +10,6 @@
 #include "platform/Files.h"
 #include "tests/agents/KindTest.h"
 
-using testing::ElementsAre;
-using testing::IsEmpty;
 using testing::SizeIs;
 
 namespace {
@@ -76,8 +74,14 @@ TEST_F(AssetInstaller, KeepsWhatCannotBeShownForTheNextStart) {
     EXPECT_EQ(simple.AsAgent().GetWidth(), 11);
     EXPECT_EQ(Read("Images/door.s16"), before);
     EXPECT_THAT(GetDeferredAssetSet(), SizeIs(1));
+    // Whatever is installed after that, nothing waits any more.
+    Pack({{"door.s16", before}});
+    EXPECT_TRUE(Install("door.s16", ImagesDirectory));
+    EXPECT_EQ(CountPendingFiles(), 0u);
 
-    // The next package is better: nothing waits any more.
+    Pack({{"door.s16", "damaged"}});
+    EXPECT_TRUE(Install("door.s16", ImagesDirectory));
+    EXPECT_EQ(CountPendingFiles(), 2u);
     Pack({{"door.s16", MakeSprite()}});
     EXPECT_TRUE(Install("door.s16", ImagesDirectory));
     EXPECT_EQ(simple.AsAgent().GetWidth(), 20);

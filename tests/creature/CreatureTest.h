@@ -1,47 +1,51 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 #include <vector>
 
 #include "app/App.h"
-#include "common/Catalogue.h"
-#include "creature/Creature.h"
+#include "creature/CreatureAgent.h"
+#include "creature/genome/Genome.h"
 #include "creature/genome/GenomeSlots.h"
-#include "tests/agents/KindTest.h"
+#include "creature/histories/CreatureHistories.h"
 #include "tests/creature/GenomeText.h"
+#include "tests/script/TargetTest.h"
 
-// The sample game's creatures in a small world. They have the bodies of ordinary agents, and the genes that a test
-// gives them.
-class CreatureTest : public KindTest {
+// A world with the texts of the sample game, the genetics file "pip" and creatures without a skeleton.
+class CreatureTest : public TargetTest {
   protected:
     CreatureTest() {
         std::filesystem::remove("Catalogue/game.catalogue");
-        std::filesystem::copy(GetSourcePath("games/meadow/catalogue/meadow.catalogue"), "Catalogue");
-        std::string words = "ARRAY \"Learnt Personals\" 1 \"nobody\"\n";
-        for (const char* const tag : {"Default Speak", "Default Tovi Speak"}) {
-            words += "ARRAY \"" + std::string(tag) + "\" 28\n";
-            for (int i = 0; i < 28; ++i) words += "\"babble" + std::to_string(i) + "\"\n";
-        }
-        game.Write("Catalogue/speak.catalogue", words);
+        for (const char* const name : {"meadow", "words"})
+            std::filesystem::copy(GetSourcePath("games/meadow/catalogue/" + std::string(name) + ".catalogue"),
+                                  "Catalogue");
         EXPECT_TRUE(GetApp().RefreshCatalogue());
-        game.Write("Genetics/none.gen", "");
+        DirectoryManager::SetCurrentWorldName([] { return theWorld->name; });
+        WriteGenome("pip");
     }
 
-    // Born already, of family 4 and genus 1.
-    Creature& MakeCreature(const std::vector<TestGene>& genes = {}, int32_t sex = 1) {
-        const std::string moniker = "creature" + std::to_string(++count);
-        game.Write("Genetics/" + moniker + ".gen", MakeGenomeFile(genes));
-        Agent& mother = AddAgent({2, 7, 1});
-        mother.GetGenomeSlots().Set(1, moniker);
-        const AgentHandle creature = GetAgentManager().CreateCreatureAgent(4, mother.GetSelfHandle(), 1, sex, 1, look);
+    void WriteGenome(const std::string& name, const std::vector<TestGene>& genes = {}, int genus = 0) {
+        game.Write("Genetics/" + name + ".gen", MakeGenomeFile(genes, genus));
+    }
+    // With a genome of its own from the file.
+    AgentHandle AddCreature(int32_t sex = Genome::Female, const std::string& genome = "pip", int32_t family = 4) {
+        Agent& egg = AddAgent({2, 3, 4});
+        EXPECT_TRUE(egg.GetGenomeSlots().Load(1, "Genetics/" + genome + ".gen", genome + ".gen"));
+        const AgentHandle creature =
+            GetAgentManager().CreateCreatureAgent(family, egg.GetSelfHandle(), 1, sex, 1, look);
+        GetAgentManager().KillAgent(egg.GetSelfHandle());
+        creature.AsCreature().MoveTo({100, 100});
         GetAgentManager().RegisterCreature(creature);
-        return creature.AsCreature();
+        return creature;
     }
-    // Creatures have their turn once in four ticks.
-    static void Live(Creature& creature, int32_t turns) {
-        for (int32_t tick = 0; tick < 4 * turns; ++tick) creature.Update();
+    static std::string GetMoniker(const AgentHandle& creature) { return creature.AsCreature().GetMoniker(); }
+    static CreatureHistory& GetHistory(const std::string& moniker) {
+        return theWorld->GetHistories().GetHistory(moniker);
     }
-
-  private:
-    int32_t count = 0;
+    static std::vector<int32_t> GetEvents(const std::string& moniker) {
+        std::vector<int32_t> types;
+        for (const LifeEvent& event : GetHistory(moniker).events) types.push_back(event.type);
+        return types;
+    }
 };

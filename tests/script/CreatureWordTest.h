@@ -2,14 +2,13 @@
 
 #include <string>
 
-#include "tests/creature/CreatureTest.h"
+#include "tests/creature/FacultyTest.h"
 
 // Scripts that begin with a creature as their target.
-class CreatureWordTest : public CreatureTest {
+class CreatureWordTest : public FacultyTest {
   protected:
     static std::string Ask(const Agent& target, const std::string& source) {
-        event = [&target](ZELKMachine& machine) { machine.targ = target.GetSelfHandle(); };
-        const std::string output = RunThrough("testevent 0 " + source);
+        const std::string output = FacultyTest::Ask(target.GetSelfHandle(), source);
         std::erase(notes, 0);
         return output;
     }

@@ -1,5 +1,4 @@
 #include "app/App.h"
-#include "common/Catalogue.h"
 #include "creature/brain/Brain.h"
 #include "creature/brain/Instinct.h"
 #include "creature/brain/Lobe.h"
@@ -96,29 +95,18 @@ TEST_F(MindWords, LearnAboutOthers) {
 }
 
 TEST_F(MindWords, TeachAllWords) {
-    std::string texts;
-    const std::pair<const char*, int> tags[] = {{"Creature Actions", 14},
-                                                {"Creature Drives", 20},
-                                                {"Learnt Specials", 12},
-                                                {"Learnt Qualifiers", 5},
-                                                {"Learnt Nice Drives", 20}};
-    for (const auto& [tag, count] : tags) {
-        texts += "ARRAY \"" + std::string(tag) + "\" " + std::to_string(count) + "\n";
-        for (int i = 0; i < count; ++i) texts += "\"" + std::string(tag) + std::to_string(i) + "\"\n";
-    }
-    theCatalogue.ReadText(texts, "words");
     LinguisticFaculty& language = creature.GetLinguisticFaculty();
     VocabWord& name = language.GetWord(LinguisticFaculty::Personal, 0);
     name = {"moss", "mothmoth", 0.5f};
     MakePointer().AsPointerAgent<Agent>();
     EXPECT_EQ(Ask(creature, "hand \"Finger\" vocb"), "");
-    EXPECT_EQ(language.GetWord(LinguisticFaculty::Verb, 13).word, "creature actions13");
-    EXPECT_EQ(language.GetWord(LinguisticFaculty::NiceDrive, 19).spoken, "learnt nice drives19");
+    EXPECT_EQ(language.GetWord(LinguisticFaculty::Verb, 13).word, "hit");
+    EXPECT_EQ(language.GetWord(LinguisticFaculty::NiceDrive, 19).spoken, "plain");
     EXPECT_EQ(language.GetWord(LinguisticFaculty::Drive, 0).strength, 1);
     EXPECT_EQ(language.GetWord(LinguisticFaculty::Noun, 0).word, "finger");
     EXPECT_EQ(language.GetWord(LinguisticFaculty::Noun, 5).word, "small animal");
     EXPECT_EQ(name.spoken, "mothmoth");
     name.strength = 0;
     EXPECT_EQ(Ask(creature, "vocb sayn"), "");
-    EXPECT_EQ(name.word, "nobody");
+    EXPECT_EQ(name.word, "me");
 }

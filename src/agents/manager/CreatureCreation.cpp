@@ -46,6 +46,8 @@ AgentHandle AgentManager::MakeCreature(int32_t family, const AgentHandle& geneHo
         ReportFailure(*creature, family, moniker, traits, source);
         return handle;
     } catch (const BasicException& exception) {
+        // Nobody was born: the genome is still that of its holder.
+        geneHolder.AsAgent().GetGenomeSlots().Set(slot, moniker);
         ShowExceptionError(exception, source);
         return {};
     }

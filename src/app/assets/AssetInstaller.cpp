@@ -208,9 +208,11 @@ class Installation {
         files.push_back({header, GetPrayManager().GetChunk(headerName, package)});
     }
 
-    bool IsCurrent() const { return std::ranges::all_of(files, ::IsCurrent); }
-
     bool Run() {
+        if (std::ranges::all_of(files, IsCurrent)) {
+            DropPendingUpdates(files);
+            return true;
+        }
         Gallery* live = nullptr;
         if (isReplacing && HoldsImages(directoryKind)) {
             live = FindLiveGallery(target, directoryKind);
@@ -283,6 +285,5 @@ bool InstallDependencyFile(std::string name, int32_t directoryKind, bool install
     const bool exists = Exists(target);
     if (!install || !isPacked) return isPacked || exists;
     if (exists && !MayReplace(name, target)) return true;
-    Installation installation(name, directoryKind, target, parentFile);
-    return installation.IsCurrent() || installation.Run();
+    return Installation(name, directoryKind, target, parentFile).Run();
 }
