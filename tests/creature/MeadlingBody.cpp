@@ -13,8 +13,9 @@ class MeadlingBody : public CreatureWordTest {
     MeadlingBody() {
         const auto meadow = std::filesystem::path(platform::GetProgramPath()).parent_path() / "games/meadow";
         for (const char* const folder : {"Images", "Body Data", "Overlay Data", "Genetics"})
-            std::filesystem::copy(meadow / folder, folder, std::filesystem::copy_options::recursive |
-                                                               std::filesystem::copy_options::skip_existing);
+            std::filesystem::copy(
+                meadow / folder, folder,
+                std::filesystem::copy_options::recursive | std::filesystem::copy_options::skip_existing);
         ClearBodyPartFileCaches();
         DirectoryManager::ReadFromConfigurationFiles();
         RunThrough("mapk mapd 4000 2000 setv va00 addm 0 0 3000 1000 \"\" setv va00 addr 0 0 3000 0 0 800 800");
@@ -44,11 +45,24 @@ class MeadlingBody : public CreatureWordTest {
 }  // namespace
 
 TEST_F(MeadlingBody, WalksWhereItLooks) {
+    Get().SetItIgnored(true);
     Run("dirn 2 walk");
-    for (int i = 0; i < 40; ++i) {
-        Tick(5);
-        printf("%g,%g | %g,%g | %d %d\n", Get().GetDownFoot().x, Get().GetDownFoot().y, Get().GetUpFoot().x, Get().GetUpFoot().y, int(Get().IsResting()), Get().GetPose(0));
-    }
-    EXPECT_GT(Get().GetDownFoot().x, 1100);
+    Tick(200);
+    EXPECT_GT(Get().GetDownFoot().x, 1200);
     EXPECT_TRUE(Get().IsResting());
+    Run("dirn 3 walk");
+    Tick(200);
+    EXPECT_LT(Get().GetDownFoot().x, 1200);
+    EXPECT_NEAR(Get().GetDownFoot().y, 800, 1);
+}
+
+TEST_F(MeadlingBody, GoesToAThingAndTouchesIt) {
+    for (const float place : {1300.0f, 700.0f}) {
+        agent.MoveTo({place, 780});
+        Get().SetItAgent(handle);
+        Run("appr testnote 1 touc testnote 2");
+        Tick(500);
+        EXPECT_EQ(TakeNotes(), (std::vector<int32_t>{1, 2})) << place;
+        EXPECT_NEAR(Get().GetDownFoot().x, place, Get().GetWidth());
+    }
 }
