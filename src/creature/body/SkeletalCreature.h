@@ -137,7 +137,10 @@ class SkeletalCreature : public Creature {
     Vector2 GetFootPoint() const override { return extremities[HeadExtremity]; }
     Vector2 GetCarryPoint(int32_t pose, bool isRelative) const override;
     Vector2 GetPickUpPoint(int32_t pose) const override;
-    Vector2 GetHandPoint() const override { return extremities[RightHand]; }
+    // The hand that it holds out when it is led.
+    Vector2 GetHandPoint() const override {
+        return extremities[facing == Facing::North || facing == Facing::East ? RightHand : LeftHand];
+    }
 
     // --- As an agent (body) ---
 
