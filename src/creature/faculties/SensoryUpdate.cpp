@@ -174,12 +174,13 @@ void SensoryFaculty::FeedSmells() {
 
 void SensoryFaculty::ChooseRepresentatives() {
     const AgentHandle self = agent->GetSelfHandle();
-    static std::vector<AgentHandle> seen;  // for its memory only: it holds nobody between two calls
+    static std::vector<AgentHandle> seen;
     GetAgentManager().FindAllVisible(self.AsAgent(), seen);
     seenByCategory.resize(representatives.size());
     for (const AgentHandle& handle : seen)
         if (const int32_t category = GetCategoryOfAgent(handle); uint32_t(category) < seenByCategory.size())
             seenByCategory[size_t(category)].push_back(handle);
+    // Only its memory is kept: nobody may outlive the world in here.
     seen.clear();
 
     const Lobe& nouns = creature->GetBrain().GetLobe("noun");
