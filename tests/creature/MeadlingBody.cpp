@@ -97,3 +97,19 @@ TEST_F(MeadlingBody, GoesOnTheSameWayWhenItGrows) {
     EXPECT_EQ(Get().GetFacing(), Facing::East);
     EXPECT_GT(Get().GetDownFoot().x, before + 400);
 }
+
+TEST_F(MeadlingBody, SeesWhatIsNear) {
+    Agent& ball = AddAgent({2, 6, 1}, {1100, 780});
+    const AgentHandle seen = ball.GetSelfHandle();
+    EXPECT_TRUE(Get().CanSee(seen));
+    // Out of a cabin it sees only when that is an open one.
+    const AgentHandle lift = GetAgentManager().CreateVehicle({3, 8, 1}, look);
+    lift.AsAgent().MoveTo({1000, 700});
+    Get().carrier = lift;
+    EXPECT_FALSE(Get().CanSee(seen));
+    lift.AsAgent().attributes = Agent::OpenAirCabin;
+    EXPECT_TRUE(Get().CanSee(seen));
+    Get().carrier.Clear();
+    ball.attributes = Agent::Invisible;
+    EXPECT_FALSE(Get().CanSee(seen));
+}
