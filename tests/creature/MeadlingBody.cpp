@@ -66,3 +66,34 @@ TEST_F(MeadlingBody, GoesToAThingAndTouchesIt) {
         EXPECT_NEAR(Get().GetDownFoot().x, place, Get().GetWidth());
     }
 }
+
+TEST_F(MeadlingBody, WalksUpAndDownAsFastAsOnTheLevel) {
+    RunThrough(
+        "setv va00 addm 0 1000 3000 1000 \"\" "
+        "setv va01 addr va00 0 1000 1000 1000 1800 1800 "
+        "setv va02 addr va00 1000 1500 1000 1000 1800 1660 "
+        "setv va03 addr va00 1500 2100 1000 1000 1660 1828 "
+        "door va01 va02 100 door va02 va03 100");
+    Get().SetItIgnored(true);
+    for (const char* const walk : {"dirn 2 walk", "dirn 3 walk"})
+        for (const float start : {500.0f, 1200.0f, 1750.0f}) {
+            EXPECT_EQ(Ask(Get(), "mvft " + std::to_string(start) + " 1600"), "");
+            Tick(50);
+            ASSERT_TRUE(Get().IsResting()) << start;
+            const float before = Get().GetDownFoot().x;
+            Run(walk);
+            Tick(120);
+            EXPECT_NEAR(std::abs(Get().GetDownFoot().x - before), 220, 12) << walk << " from " << start;
+        }
+}
+
+TEST_F(MeadlingBody, GoesOnTheSameWayWhenItGrows) {
+    Get().SetItIgnored(true);
+    Run("dirn 2 walk");
+    Tick(50);
+    const float before = Get().GetDownFoot().x;
+    EXPECT_EQ(Ask(Get(), "ages 2"), "");
+    Tick(300);
+    EXPECT_EQ(Get().GetFacing(), Facing::East);
+    EXPECT_GT(Get().GetDownFoot().x, before + 400);
+}
