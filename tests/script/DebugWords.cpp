@@ -4,6 +4,7 @@
 #include "app/App.h"
 #include "app/input/InputQueue.h"
 #include "common/Catalogue.h"
+#include "creature/Creature.h"
 #include "tests/agents/AgentTest.h"
 
 using testing::EndsWith;
