@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <sstream>
-
 #include "creature/chemistry/Loci.h"
 #include "creature/chemistry/Organ.h"
 #include "creature/faculties/LifeFaculty.h"
@@ -151,14 +149,12 @@ TEST_F(ChemistryTest, EnergyFromNothingIsSuppressed) {
 
 TEST_F(ChemistryTest, DumpsAreReadBack) {
     Creature& creature = MakeCreature({KeepAll(), StartWith(20, full)});
-    std::stringstream stream;
-    creature.GetBiochemistry().DumpChemicals(stream);
-    EXPECT_EQ(stream.str().size(), 2048u + 9);
+    const std::string dump = creature.GetBiochemistry().DumpChemicals();
+    EXPECT_EQ(dump.size(), 2048u + 9);
     Creature& other = MakeCreature();
-    EXPECT_TRUE(other.GetBiochemistry().UndumpChemicals(stream));
+    EXPECT_TRUE(other.GetBiochemistry().UndumpChemicals(dump));
     EXPECT_EQ(Get(other, 20), 1);
-    std::istringstream cut("short");
-    EXPECT_FALSE(other.GetBiochemistry().UndumpChemicals(cut));
+    EXPECT_FALSE(other.GetBiochemistry().UndumpChemicals("short"));
 }
 
 }  // namespace

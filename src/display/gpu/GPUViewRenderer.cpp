@@ -6,6 +6,7 @@
 #include <iostream>
 #include <utility>
 
+#include "display/engine/DisplayHooks.h"
 #include "display/engine/SceneView.h"
 #include "display/gpu/GPUDisplayEngine.h"
 #include "display/images/PixelFormats.h"
@@ -30,7 +31,7 @@ void GPUDisplayEngine::DrawView(SceneView& view, bool offscreenOnly, RenderTarge
         frameTime = SDL_GetTicks();
         images.SetTime(frameTime);
         // Shaders get small numbers: large ones would make their movements jerk.
-        submitter.SetTime(float(frameTime % 4096000) / 1000);
+        submitter.SetTime(float(GetDisplayHooks().getWorldTime() % 4096000) / 1000);
         BeginWorld(offscreenOnly);
     }
 
@@ -77,7 +78,7 @@ void GPUDisplayEngine::BeginWorld(bool offscreenOnly) {
     }
     if (scalesImages || !isSnapshotValid) canvas.scale = canvas.scale * zoom;
     if (isZoomed && (scalesImages || !isSnapshotValid)) canvas.filter = settings.scaleMethod;
-    canvas.isShrunk = scalesImages;
+    canvas.isShrunk = scalesImages && zoom < 1;
     batcher.SetCanvas(canvas);
 }
 

@@ -11,7 +11,8 @@
 
 namespace {
 
-constexpr const char* KindNames[] = {"sprite", "pixelart", "crt", "roundworld", "stripes", "unpremult", "custom"};
+constexpr const char* KindNames[] = {"sprite",     "pixelart", "shrunk",    "crt",
+                                     "roundworld", "stripes",  "unpremult", "custom"};
 constexpr const char* BlendNames[] = {"blend", "add", "mod", "opaque", "max", "alpha-only"};
 
 SDL_GPUColorTargetBlendState GetBlendState(BlendMode mode) {
