@@ -31,11 +31,6 @@ std::span<const char* const> GetJointNames(char letter) {
     return limbJoints;
 }
 
-Vertex Turn(Vertex vertex, double degrees) {
-    const double sine = Sine(degrees), cosine = Cosine(degrees);
-    return {vertex.x * cosine + vertex.y * sine, vertex.y * cosine - vertex.x * sine};
-}
-
 // One group of sixteen pictures.
 struct PictureSet {
     double turn = 0;
