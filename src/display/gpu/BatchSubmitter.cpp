@@ -45,7 +45,7 @@ struct Texel {
 struct ImageNumbers {
     Texel texel;
     TintBlock tints;
-    Float4 shrunk;
+    Float4 isPixelArt;
 };
 
 // Shaders that authors have compiled rely on every place in here.
@@ -170,6 +170,7 @@ bool BatchSubmitter::Submit(SDL_GPUCommandBuffer* newCommands, const Recording& 
 
     FindReadTargets();
     scene.Forget();
+    pushedState.reset();
     uint32_t firstQuad = 0;
     bool isSubmitted = true;
     for (const Recording::Entry& entry : recording->batches) {
@@ -261,12 +262,14 @@ SDL_GPUGraphicsPipeline* BatchSubmitter::ChoosePipeline(Batch& batch, const Targ
             }
         }
         if (pipeline) return pipeline;
-        batch.pipeline = batch.filter == ScaleMethod::PixelArt ? PipelineKind::PixelArt : PipelineKind::Sprite;
+        batch.pipeline = batch.GetPlainPipeline();
         batch.readsScene = false;
     }
     SDL_GPUGraphicsPipeline* const pipeline = pipelines.Get({batch.pipeline, batch.blend, target.format});
-    if (pipeline || (batch.pipeline != PipelineKind::PixelArt && batch.pipeline != PipelineKind::Unpremultiply))
-        return pipeline;
+    const bool isOverlay = batch.pipeline == PipelineKind::CRT || batch.pipeline == PipelineKind::Round ||
+                           batch.pipeline == PipelineKind::Stripes;
+    if (pipeline || isOverlay) return pipeline;
+    // The one without which the engine would not have started.
     batch.pipeline = PipelineKind::Sprite;
     return pipelines.Get({batch.pipeline, batch.blend, target.format});
 }
@@ -293,26 +296,29 @@ void BatchSubmitter::PushNumbers(const Batch& batch, const DrawCanvas& canvas) {
         SDL_PushGPUFragmentUniformData(commands, 0, &numbers, sizeof numbers);
     };
     const TintBlock& tints = recording->tintBlocks[batch.tintBlock];
+    const bool isPixelArt = batch.filter == ScaleMethod::PixelArt;
+    const auto toNumber = [](bool flag) { return flag ? 1.0f : 0.0f; };
+    const std::optional<ImageState> before = std::exchange(pushedState, std::nullopt);
     switch (batch.pipeline) {
         case PipelineKind::Sprite:
         case PipelineKind::PixelArt:
-            push(ImageNumbers{Texel(batch.textureSize), tints, {batch.isShrunk ? 1.0f : 0.0f}});
+        case PipelineKind::Shrunk:
+            pushedState = {batch.textureSize, batch.tintBlock, isPixelArt};
+            if (pushedState != before) push(ImageNumbers{Texel(batch.textureSize), tints, {toNumber(isPixelArt)}});
             break;
         case PipelineKind::CRT:
         case PipelineKind::Round:
         case PipelineKind::Stripes:
             push(recording->screenParameters[batch.parameters]);
             break;
-        case PipelineKind::User: {
-            const float isPixelArt = batch.filter == ScaleMethod::PixelArt ? 1 : 0;
+        case PipelineKind::User:
             push(UserNumbers{Texel(batch.textureSize),
                              tints,
-                             {time, 1, isPixelArt, batch.isShrunk ? 1.0f : 0.0f},
+                             {time, 1, toNumber(isPixelArt), toNumber(batch.isShrunk)},
                              canvas.scale,
                              canvas.offset,
                              recording->shaderBlocks[batch.parameters]});
             break;
-        }
         case PipelineKind::Unpremultiply:
             break;
     }

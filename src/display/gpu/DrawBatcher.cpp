@@ -139,9 +139,9 @@ void DrawBatcher::Draw(const TextureView& image, const Quad& quad) {
     AddVertices(image, quad);
     Batch batch;
     batch.filter = GetFilter(quad);
-    batch.pipeline = batch.filter == ScaleMethod::PixelArt ? PipelineKind::PixelArt : PipelineKind::Sprite;
     batch.blend = quad.blend;
     batch.isShrunk = canvas.isShrunk && !image.hasMipmaps;
+    batch.pipeline = batch.GetPlainPipeline();
     batch.texture = image.texture;
     batch.textureSize = image.size;
     if (shader.number != 0) {

@@ -16,7 +16,7 @@
 struct TintParameters;
 
 // How the pixels of a drawing are computed, by the shader of this name, and how they join those that are there.
-enum class PipelineKind : uint8_t { Sprite, PixelArt, CRT, Round, Stripes, Unpremultiply, User };
+enum class PipelineKind : uint8_t { Sprite, PixelArt, Shrunk, CRT, Round, Stripes, Unpremultiply, User };
 enum class BlendMode : uint8_t { Blend, Add, Multiply, Replace, Max, AlphaOnly };
 
 // What is drawn into, and how coordinates become its pixels.
@@ -104,6 +104,12 @@ struct Batch {
     SDL_GPUTexture* texture = nullptr;
     Size textureSize;
     float clearAlpha = 0;
+
+    // For images without a shader of their own.
+    PipelineKind GetPlainPipeline() const {
+        if (isShrunk) return PipelineKind::Shrunk;
+        return filter == ScaleMethod::PixelArt ? PipelineKind::PixelArt : PipelineKind::Sprite;
+    }
     bool operator==(const Batch&) const = default;
 };
 

@@ -6,6 +6,7 @@
 #include <iostream>
 #include <utility>
 
+#include "display/engine/DisplayHooks.h"
 #include "display/engine/SceneView.h"
 #include "display/gpu/GPUDisplayEngine.h"
 #include "display/images/PixelFormats.h"
@@ -30,7 +31,7 @@ void GPUDisplayEngine::DrawView(SceneView& view, bool offscreenOnly, RenderTarge
         frameTime = SDL_GetTicks();
         images.SetTime(frameTime);
         // Shaders get small numbers: large ones would make their movements jerk.
-        submitter.SetTime(float(frameTime % 4096000) / 1000);
+        submitter.SetTime(float(GetDisplayHooks().getWorldTime() % 4096000) / 1000);
         BeginWorld(offscreenOnly);
     }
 
@@ -43,7 +44,8 @@ void GPUDisplayEngine::DrawView(SceneView& view, bool offscreenOnly, RenderTarge
     BlackOutBeyond(view);
     batcher.MarkAlpha(TextureView(white), GetSurfaceSize(), 255);
 
-    worldOrigin = outerOrigin;
+    // What floats in front of the world asks for its origin again.
+    if (picture) worldOrigin = outerOrigin;
     isWorldOriginKnown = wasOriginKnown;
     batcher.SetCanvas(outerCanvas);
     if (!isOutermost) return;
@@ -77,7 +79,7 @@ void GPUDisplayEngine::BeginWorld(bool offscreenOnly) {
     }
     if (scalesImages || !isSnapshotValid) canvas.scale = canvas.scale * zoom;
     if (isZoomed && (scalesImages || !isSnapshotValid)) canvas.filter = settings.scaleMethod;
-    canvas.isShrunk = scalesImages;
+    canvas.isShrunk = scalesImages && zoom < 1;
     batcher.SetCanvas(canvas);
 }
 

@@ -9,6 +9,7 @@
 #include "PixelArt.h"
 #include "Quad.h"
 #include "Round.h"
+#include "Shrunk.h"
 #include "Sprite.h"
 #include "Stripes.h"
 #include "Unpremultiply.h"
@@ -57,6 +58,8 @@ SDL_GPUShader* CreateFragmentShader(SDL_GPUDevice* device, PipelineKind kind) {
             return create(GetBytes(Sprite), 1, 1);
         case PipelineKind::PixelArt:
             return create(GetBytes(PixelArt), 1, 1);
+        case PipelineKind::Shrunk:
+            return create(GetBytes(Shrunk), 1, 1);
         case PipelineKind::CRT:
             return create(GetBytes(CRT), 0, 1);
         case PipelineKind::Round:

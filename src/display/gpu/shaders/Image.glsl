@@ -1,4 +1,4 @@
-// What both shaders for images share.
+// What the shaders for images share.
 
 layout(location = 0) in vec4 colour;
 layout(location = 1) in vec2 place;
@@ -11,7 +11,7 @@ layout(set = 3, binding = 0) uniform Image {
     vec4 texel;  // its size as fractions of the texture, then the size of the texture in texels
     vec4 tintOffsets[32];
     vec4 tintWeights[32];
-    vec4 shrunk;
+    vec4 isPixelArt;
 };
 
 layout(location = 0) out vec4 result;
@@ -22,21 +22,12 @@ bool isOutside() {
     return any(lessThan(place, min(area.xy, area.zw) - slack)) || any(greaterThan(place, max(area.xy, area.zw) + slack));
 }
 
-// The mean of what one pixel covers, up to four texels each way.
-vec4 sampleShrunk(vec2 covered) {
-    ivec2 count = ivec2(clamp(ceil(covered), 1.0, 4.0));
-    vec2 first = min(area.xy, area.zw) + texel.xy * 0.5;
-    vec2 last = max(area.xy, area.zw) - texel.xy * 0.5;
-    vec4 sum = vec4(0.0);
-    for (int y = 0; y < count.y; ++y) {
-        for (int x = 0; x < count.x; ++x) {
-            vec2 shift = (vec2(x, y) + 0.5) / vec2(count) - 0.5;
-            vec4 found = textureLod(image, clamp(place + shift * covered * texel.xy, first, last), 0.0);
-            // What is transparent has no colour to give.
-            sum += vec4(found.rgb * found.a, found.a);
-        }
-    }
-    return sum.a > 0.0 ? vec4(sum.rgb / sum.a, sum.a / float(count.x * count.y)) : vec4(0.0);
+// A place that keeps the edges of texels sharp at any scale: each edge is smoothed over one pixel. Given is how many
+// texels a pixel covers.
+vec2 sharpen(vec2 covered) {
+    vec2 box = clamp(covered, 0.00001, 1.0);
+    vec2 corner = place * texel.zw - box * 0.5;
+    return (floor(corner) + 0.5 + smoothstep(1.0 - box, vec2(1.0), fract(corner))) * texel.xy;
 }
 
 // In whole numbers, as images are tinted elsewhere.
@@ -51,6 +42,7 @@ vec3 applyTint(vec3 found, uint number) {
 }
 
 vec4 finish(vec4 found) {
+    if (isOutside()) discard;
     if (kind.y != 0u) found.rgb = applyTint(found.rgb, kind.y);
     return kind.x == 1u ? vec4(colour.rgb, found.a * colour.a) : found * colour;
 }
