@@ -38,7 +38,7 @@ void PrepareGame() {
     std::filesystem::create_directories(soundFolder);
     MachineConfig().Load("fuzz-game/machine.cfg");
     MachineConfig().Set("Main Directory", "./fuzz-game");
-    MachineConfig().Set("Sounds Directory", "Sounds/");
+    MachineConfig().Set("Sounds Directory", soundFolder);
     UserConfig().Load("fuzz-game/user.cfg");
     UserConfig().Set("SplitDirectory", "0");
     DirectoryManager::ReadFromConfigurationFiles();
@@ -62,9 +62,9 @@ void PlayFile(const std::string& input) {
     music.Start();
     music.SetThreat(1);
     music.RequestTrack(name + "\\T");
-    update(60);
+    update(20);
     music.RequestTrack("Silence");
-    update(60);
+    update(8);
     music.Reset();
     platform::DeleteFile(soundFolder + name);
 }
