@@ -112,3 +112,17 @@ TEST_F(MeadlingBody, SeesWhatIsAroundIt) {
     other.PickUp(handle);
     EXPECT_FALSE(sees()) << "held by somebody";
 }
+
+TEST_F(MeadlingBody, ShowsItsFilesAfterTheyWereReplaced) {
+    const auto getHeadWidth = [&] { return Get().GetBodyPart(BodyPart::HeadPart)->imageSize.width; };
+    const int32_t before = getHeadWidth();
+    for (const std::string variant : {"a", "b"})
+        std::filesystem::copy("Images/a04" + variant + ".c16", "Images/a00" + variant + ".c16",
+                              std::filesystem::copy_options::overwrite_existing);
+    GetAgentManager().RebuildCreatureBodies({{"kite.c16", ImagesDirectory}});
+    EXPECT_EQ(getHeadWidth(), before);
+    GetAgentManager().RebuildCreatureBodies({{"a00a.c16", ImagesDirectory}, {"a00b.c16", ImagesDirectory}});
+    EXPECT_GT(getHeadWidth(), before);
+    Tick(5);
+    EXPECT_GT(getHeadWidth(), before);
+}
