@@ -171,13 +171,6 @@ bool Agent::HangsOn(const Agent& other) const {
     return true;
 }
 
-AgentHandle Agent::FindOutermostCarrier() const {
-    AgentHandle outermost = selfHandle;
-    for (int32_t step = 0; step < LongestCarrierChain && outermost.Get()->carrier.IsValid(); ++step)
-        outermost = AgentHandle(outermost.Get()->carrier);
-    return outermost;
-}
-
 AgentHandle Agent::FindEnclosingVehicle() const {
     AgentHandle vehicle = carrier;
     for (int32_t step = 0; step < LongestCarrierChain && vehicle.IsValid(); ++step) {

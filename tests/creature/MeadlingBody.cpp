@@ -98,20 +98,24 @@ TEST_F(MeadlingBody, GoesOnTheSameWayWhenItGrows) {
     EXPECT_GT(Get().GetDownFoot().x, before + 400);
 }
 
-TEST_F(MeadlingBody, SeesWhatIsNear) {
-    Agent& ball = AddAgent({2, 6, 1}, {1100, 780});
-    const AgentHandle seen = ball.GetSelfHandle();
-    EXPECT_TRUE(Get().CanSee(seen));
+TEST_F(MeadlingBody, SeesWhatIsAroundIt) {
+    const auto sees = [&] { return Get().CanSee(handle); };
+    agent.MoveTo({1100, 780});
+    EXPECT_TRUE(sees());
+    agent.MoveTo({1100, 500});
+    EXPECT_FALSE(sees()) << "far above";
+    agent.MoveTo({1700, 780});
+    EXPECT_FALSE(sees()) << "too far away";
+    agent.MoveTo({1100, 780});
     // Out of a cabin it sees only when that is an open one.
     const AgentHandle lift = GetAgentManager().CreateVehicle({3, 8, 1}, look);
-    lift.AsAgent().MoveTo({1000, 700});
     Get().carrier = lift;
-    EXPECT_FALSE(Get().CanSee(seen));
+    EXPECT_FALSE(sees());
     lift.AsAgent().attributes = Agent::OpenAirCabin;
-    EXPECT_TRUE(Get().CanSee(seen));
+    EXPECT_TRUE(sees());
     Get().carrier.Clear();
-    ball.attributes = Agent::Invisible;
-    EXPECT_FALSE(Get().CanSee(seen));
+    agent.attributes = Agent::Invisible;
+    EXPECT_FALSE(sees());
 }
 
 TEST_F(MeadlingBody, ShowsItsFilesAfterTheyWereReplaced) {
