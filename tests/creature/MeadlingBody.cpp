@@ -98,6 +98,21 @@ TEST_F(MeadlingBody, GoesOnTheSameWayWhenItGrows) {
     EXPECT_GT(Get().GetDownFoot().x, before + 400);
 }
 
+TEST_F(MeadlingBody, SeesWhatIsAroundIt) {
+    const auto sees = [&] { return Get().CanSee(handle); };
+    agent.MoveTo({1100, 780});
+    EXPECT_TRUE(sees());
+    agent.MoveTo({1100, 500});
+    EXPECT_FALSE(sees()) << "far above";
+    agent.MoveTo({1700, 780});
+    EXPECT_FALSE(sees()) << "too far away";
+    agent.MoveTo({1100, 780});
+    Agent& other = AddAgent({2, 6, 2});
+    other.MoveTo({1100, 760});
+    other.PickUp(handle);
+    EXPECT_FALSE(sees()) << "held by somebody";
+}
+
 TEST_F(MeadlingBody, ShowsItsFilesAfterTheyWereReplaced) {
     const auto getHeadWidth = [&] { return Get().GetBodyPart(BodyPart::HeadPart)->imageSize.width; };
     const int32_t before = getHeadWidth();
