@@ -3,6 +3,7 @@
 #include "creature/body/SkeletalCreature.h"
 #include "creature/faculties/MotorFaculty.h"
 #include "platform/Process.h"
+#include "tests/creature/SkeletonTest.h"
 #include "tests/script/CreatureWordTest.h"
 
 namespace {
@@ -130,4 +131,20 @@ TEST_F(MeadlingBody, ShowsItsFilesAfterTheyWereReplaced) {
     EXPECT_GT(getHeadWidth(), before);
     Tick(5);
     EXPECT_GT(getHeadWidth(), before);
+}
+
+TEST_F(SkeletonTest, TurnsFromEverySideToEveryOther) {
+    constexpr int firstPose = 20, sideCount = 4;
+    std::vector<TestGene> genes;
+    for (int side = 0; side < sideCount; ++side)
+        genes.push_back(
+            {CreatureGene, PoseGene, 0, std::string{char(firstPose + side), char('0' + side)} + std::string(14, 'X')});
+    SkeletalCreature& creature = MakeSkeleton(genes);
+    for (int from = 0; from < sideCount; ++from)
+        for (int to = 0; to < sideCount; ++to)
+            for (const int side : {from, to}) {
+                EXPECT_TRUE(creature.ShowPose(firstPose + side, 0));
+                for (int tick = 0; tick < 12; ++tick) Update(creature);
+                EXPECT_EQ(int(creature.GetFacing()), side) << "from " << from << " to " << to;
+            }
 }
