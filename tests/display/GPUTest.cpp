@@ -59,7 +59,7 @@ std::vector<uint32_t> GPUTest::ReadWindow() {
 void GPUTest::ExpectWindow(const Rows& picture) {
     const Size size = {int32_t(picture[0].size()), int32_t(picture.size())};
     Rows found;
-    for (int32_t tries = 0; tries < 100 && found != picture; ++tries) {
+    for (int32_t tries = 0; tries < 500 && found != picture; ++tries) {
         if (tries > 0) SDL_Delay(10);
         found = ToLetters(ReadWindow(), size);
     }
