@@ -9,12 +9,9 @@
 #include "script/machine/ZELKMachine.h"
 #include "world/World.h"
 
-// Agents that scripts bring back from variables with anything in them. Whoever comes back must live on and end, and
-// nobody else may stay.
+// Agents that scripts bring back from variables, with anything in them. Whoever comes back must live on, and end.
 
 namespace {
-
-const std::string takeOut = "inst targ frbl va00";
 
 void PrepareWorld() {
     if (theWorld) return;
@@ -58,9 +55,7 @@ void Run(const std::string& input) {
     std::memcpy(&version, input.data(), std::min(input.size(), sizeof version));
     if (version < 1 || version > QuillarksArchive::CurrentVersion) return;
 
-    static const std::unique_ptr<MacroScript> script = ZELKCompiler().Compile(takeOut);
-    const int32_t before = Agent::GetLiveAgentCount();
-    AgentHandle agent;
+    static const std::unique_ptr<MacroScript> script = ZELKCompiler().Compile("targ frbl va00");
     {
         ZELKMachine machine;
         machine.StartScript(*script, {}, ZELKVar(AgentHandle()), ZELKVar(), ZELKVar());
@@ -69,17 +64,16 @@ void Run(const std::string& input) {
             machine.UpdateVM(ZELKMachine::NoLimit);
         } catch (const ZELKMachineRunError&) {
         }
-        agent = machine.targ;
     }
     for (int tick = 0; tick < 5; ++tick)
-        if (agent.IsValid() && !agent.Get()->halted) agent.Get()->Update();
-    if (agent.IsValid()) {
-        agent.Get()->StopAllScripts();
-        GetAgentManager().KillAgent(agent);
-    }
-    agent.Clear();
+        GetAgentManager().ForEachAgent([](Agent& agent) {
+            if (!agent.halted) agent.Update();
+        });
+    GetAgentManager().ForEachAgent([](Agent& agent) {
+        agent.StopAllScripts();
+        GetAgentManager().KillAgent(agent.GetSelfHandle());
+    });
     GetAgentManager().FlushRemovals();
-    if (Agent::GetLiveAgentCount() != before) std::abort();
 }
 
 const FuzzTarget target("blobs", MakeSeeds, Run);

@@ -2,6 +2,8 @@
 
 #include <filesystem>
 
+#include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
 #include "agents/parts/UIButton.h"
 #include "agents/parts/UIFixedText.h"
 #include "agents/parts/UIGraph.h"
@@ -11,9 +13,10 @@
 #include "common/ConfigFile.h"
 #include "fuzz/Fuzzer.h"
 #include "fuzz/Payload.h"
-#include "persistence/DirectoryManager.h"
+#include "persistence/FilePath.h"
 #include "platform/Files.h"
 #include "tests/display/SpriteBytes.h"
+#include "world/World.h"
 
 // Saved parts of interface panels. What is read must also be moved, typed into, drawn and saved again, and end.
 
@@ -37,6 +40,7 @@ void PrepareGame() {
     UserConfig().Load(folder + "/user.cfg");
     UserConfig().Set("SplitDirectory", "0");
     DirectoryManager::ReadFromConfigurationFiles();
+    theWorld = std::make_unique<World>();
 }
 
 std::vector<std::string> MakeSeeds() {
@@ -90,6 +94,10 @@ void Run(const std::string& input) {
         SavePayload([&](QuillarksArchive& archive) { archive.WriteObject(part); }, 48);
     } catch (const BasicException&) {
     }
+    part.reset();
+    for (PersistentObject* const agent : reader.GetAgentsRead())
+        GetAgentManager().KillAgent(AgentHandle(static_cast<AgentIdentity*>(agent)));
+    GetAgentManager().FlushRemovals();
 }
 
 const FuzzTarget target("interface-parts", MakeSeeds, Run);

@@ -28,6 +28,8 @@ int main(int argc, char** argv) {
         MakeScripts(source / "scripts", made);
         MakePictures(source / "sprites", "Images", made);
         MakePictures(source / "scenes", "Backgrounds", made);
+        MakeBodies(source / "body", made);
+        MakeSounds(source / "sounds", made);
         MakeGenomes(source / "genetics", made);
         MakePackages(source / "packages", made);
         made.Finish();

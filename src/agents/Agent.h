@@ -318,7 +318,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual void SetGallery(const FilePath& file, int32_t firstImage, int32_t part);
     virtual std::string GetGalleryName(int32_t part) const;
     virtual void SaveGallery(const FilePath& file) const;
-    virtual bool UsesWideImageFormat() const;
+    // Does that file hold 32-bit images?
+    bool UsesWideImageFormat() const;
     // Images that use the gallery: its file was read anew, or is about to be.
     virtual void GalleryReloaded(Gallery& gallery);
     virtual void GalleryReleasing(Gallery& gallery);

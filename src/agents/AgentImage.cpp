@@ -121,7 +121,8 @@ void Agent::SaveGallery(const FilePath& file) const {
     if (image) image->SaveGallery(file);
 }
 bool Agent::UsesWideImageFormat() const {
-    return image && image->UsesWideFormat();
+    const EntityImage* const main = GetMainImage();
+    return main && main->UsesWideFormat();
 }
 void Agent::GalleryReloaded(Gallery& gallery) {
     if (!image || !image->OnGalleryChanged(&gallery)) return;

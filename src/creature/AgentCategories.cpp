@@ -25,7 +25,7 @@ Classifier ReadClassifier(std::string_view text) {
 std::vector<AgentCategories::WordChange> ReadWordChanges(const Catalogue& catalogue) {
     constexpr std::string_view tag = "vocab_convert_chunks";
     if (!catalogue.HasTag(tag)) {
-        return {{"ph", "f"},  {"ss", "s"},   {"sh", "th"}, {"s", "th"},  {"th", "d"},  {"d", "j"},
+        return {{"ph", "f"},  {"ss", "s"},   {"sh", "th"}, {"s", "th"},  {"th", "d"},  {"j", "d"},
                 {"r", "w"},   {"ion", "un"}, {"in", "im"}, {"nn", "n"},  {"rr", "r"},  {"ea", "ee"},
                 {"ai", "ay"}, {"v", "w"},    {"ck", "k"},  {"ng", "nk"}, {"oa", "ow"}, {"or", "aw"}};
     }

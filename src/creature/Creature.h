@@ -89,7 +89,7 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
 
     // The agents of a category have a new name. A creature whose noun for them is exactly the old one learns the new
     // one, perfectly; others, and those without a noun for the category, keep theirs.
-    virtual void LearnNewName(int32_t category, const std::string& oldName, const std::string& newName);
+    void LearnNewName(int32_t category, const std::string& oldName, const std::string& newName);
 
     std::string motherMoniker;
     std::string fatherMoniker;
@@ -107,9 +107,14 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
     void ReadIdentity(QuillarksArchive& archive);
     void WriteFaculties(QuillarksArchive& archive) const;
     void ReadFaculties(QuillarksArchive& archive);
-    void DestroyFaculties();
+    // Before the end. The faculties themselves stay as long as the object does: one of them may be at work.
+    void ForgetOthers();
     // On the creature's own tick of each four.
     void UpdateFaculties();
+    // The room property that leads to what the creature attends to; -1 for none.
+    int32_t GetSoughtSmell() const;
+    // Takes the creature's own smell out of its room with -1, and puts it back with 1: it must not follow itself.
+    void ChangeOwnSmell(float factor) const;
     // The creature's own answer to the pointer that wants to pick it up.
     virtual void HandleCreaturePickup(const Message& /*message*/) {}
 
@@ -125,6 +130,7 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
     void AttachMonitor(CreatureMonitor* newMonitor);
     // Memories of other creatures are kept by name in a saved world, and find them again.
     void RelinkRememberedAgents();
+    void LearnPointerName();
 
     static inline int32_t liveCreatureCount = 0;
     static inline int32_t nextUpdatePhase = 0;

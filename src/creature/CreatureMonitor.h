@@ -90,6 +90,8 @@ class CreatureMonitor final : public BrainMonitorSink {
     CreatureMonitor(const CreatureMonitor&) = delete;
     CreatureMonitor& operator=(const CreatureMonitor&) = delete;
     static int32_t GetLiveCount() { return liveCount; }
+    // See ScriptScope.
+    static bool IsScriptRunning() { return currentScript.event != -1 || currentScript.owner != 0; }
 
     void Record(EventKind kind, std::initializer_list<Field> fields) { Record(kind, fields.begin(), fields.size()); }
     void Record(EventKind kind, const Field* fields, size_t count);

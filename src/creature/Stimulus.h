@@ -6,6 +6,8 @@
 
 #include "agents/AgentHandle.h"
 
+class Agent;
+
 // What reaches creatures from outside: a pat, a sound, a sentence, an urge, a change of their chemistry.
 struct Stimulus {
     enum Mode : int32_t { Hear = 0, See = 1, Touch = 2, OneCreature = 3 };
@@ -37,4 +39,7 @@ struct Stimulus {
     std::array<float, 4> amounts{};
     float strength = 1;
     bool silent = false;  // nothing is learnt from it
+
+  private:
+    bool Reaches(const Agent& listener) const;
 };

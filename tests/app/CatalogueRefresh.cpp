@@ -74,7 +74,7 @@ TEST_F(CatalogueRefreshTest, MakesTheTablesOfCreatures) {
     }
 
     ASSERT_EQ(tables.GetWordChanges().size(), 18u);
-    EXPECT_EQ(tables.GetWordChanges()[5].from + tables.GetWordChanges()[5].to, "dj");
+    EXPECT_EQ(tables.GetWordChanges()[5].from + tables.GetWordChanges()[5].to, "jd");
     UseSecondDirectory("TAG \"vocab_convert_chunks\" \"a\" \"b\" \"c\" \"d\" \"e\"");
     ASSERT_TRUE(GetApp().RefreshCatalogue());
     ASSERT_EQ(theAgentCategories.GetWordChanges().size(), 2u);

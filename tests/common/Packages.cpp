@@ -171,6 +171,29 @@ TEST_F(Packages, BrokenChunksAreErrors) {
     EXPECT_EQ(ReadError("c"), "6 Decompression failed with error code -3 in PrayManager::GetChunk - c");
 }
 
+TEST_F(Packages, NoDamagedByteChangesWhatIsRead) {
+    packages.AddChunkToFile("kite", "AGNT", folder / "a.agents", "content of the kite");
+    const std::string sound = folder.Read("a.agents");
+    int readCount = 0;
+    for (size_t i = 0; i < sound.size(); ++i) {
+        std::string damaged = sound;
+        damaged[i] ^= 0x11;
+        folder.Write("a.agents", damaged);
+        PrayManager reader;
+        reader.resourceDirectories = {folder.Path()};
+        reader.SetFileExtensions({"agents"});
+        reader.Refresh();
+        if (reader.CheckChunk("kite") == PrayManager::Missing) continue;
+        try {
+            EXPECT_EQ(*reader.GetChunk("kite"), "content of the kite") << i;
+            ++readCount;
+        } catch (const PrayException&) {
+        }
+    }
+    // Type and the unused flags only, and what follows the end of the name.
+    EXPECT_LT(readCount, 140);
+}
+
 TEST_F(Packages, AChunkIsAddedWholeOrNotAtAll) {
     const auto add = [&](const std::string& file, const std::string& name) {
         try {

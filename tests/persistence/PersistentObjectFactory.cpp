@@ -5,6 +5,8 @@
 
 #include <sstream>
 
+#include "tests/Support.h"
+
 namespace {
 
 // The names that stored archives hold. Renaming one makes every world unreadable.
@@ -18,6 +20,7 @@ constexpr char classNames[] =
     "Room MetaRoom Link SoundManager MusicManager";
 
 TEST(PersistentObjectFactory, MakesEveryClassByItsStoredName) {
+    LoadEngineCatalogue();
     SDL_InitSubSystem(SDL_INIT_AUDIO);  // a sound manager opens the device
     std::istringstream names(classNames);
     std::string missing;

@@ -4,6 +4,7 @@
 #include "display/images/CompressedBitmap.h"
 #include "display/images/SpriteFileWriter.h"
 #include "tools/makegame/Drawing.h"
+#include "tools/makegame/Gallery.h"
 #include "tools/makegame/MadeFolder.h"
 #include "tools/makegame/Sources.h"
 
@@ -36,39 +37,43 @@ bool WriteBackground(const std::string& path, const Pixels16& pixels, int width,
     return WriteBlkFile(path, {width / side, height / side}, images);
 }
 
-bool WritePictures(const Drawing& drawing, const std::string& path) {
-    std::vector<std::vector<uint32_t>> frames;
-    for (const Drawing::Frame& frame : drawing.frames) frames.push_back(PaintFrame(drawing, frame).GetPixels());
-
-    if (drawing.format == "s32") {
-        std::vector<RgbaImage> images;
-        for (const auto& frame : frames) images.push_back({frame.data(), drawing.width, drawing.height});
-        return WriteS32File(path, images);
-    }
-    std::vector<Pixels16> reduced;
-    for (const auto& frame : frames) reduced.push_back(Reduce(frame));
-    if (drawing.format == "s16") {
-        std::vector<PlainImage> images;
-        for (const Pixels16& frame : reduced) images.push_back({frame.data(), drawing.width, drawing.height});
-        return WriteS16File(path, images);
-    }
-    if (drawing.format == "c16") {
-        std::vector<CompressedBitmap> images(reduced.size());
-        for (size_t i = 0; i < images.size(); ++i) images[i].Compress(reduced[i].data(), drawing.width, drawing.height);
-        return WriteC16File(path, images);
-    }
-    if (drawing.format == "blk") return WriteBackground(path, reduced[0], drawing.width, drawing.height);
-    if (drawing.format == "bmp") {
-        Bitmap bitmap;
-        auto pixels = std::make_unique<uint32_t[]>(frames[0].size());
-        std::ranges::copy(frames[0], pixels.get());
-        bitmap.SetPixels32(std::move(pixels), drawing.width, drawing.height);
-        return bitmap.SaveAsBmp(path);
-    }
-    return false;
+bool WriteBmp(const std::string& path, const Picture& picture) {
+    Bitmap bitmap;
+    auto pixels = std::make_unique<uint32_t[]>(picture.pixels.size());
+    std::ranges::copy(picture.pixels, pixels.get());
+    bitmap.SetPixels32(std::move(pixels), picture.width, picture.height);
+    return bitmap.SaveAsBmp(path);
 }
 
 }  // namespace
+
+bool WriteGallery(const std::string& path, std::span<const Picture> pictures) {
+    const std::string format = path.substr(path.rfind('.') + 1);
+    if (format == "s32") {
+        std::vector<RgbaImage> images;
+        for (const Picture& picture : pictures)
+            images.push_back({picture.pixels.data(), picture.width, picture.height});
+        return WriteS32File(path, images);
+    }
+    if (format == "bmp") return WriteBmp(path, pictures[0]);
+
+    std::vector<Pixels16> reduced;
+    for (const Picture& picture : pictures) reduced.push_back(Reduce(picture.pixels));
+    if (format == "blk") return WriteBackground(path, reduced[0], pictures[0].width, pictures[0].height);
+    if (format == "s16") {
+        std::vector<PlainImage> images;
+        for (size_t i = 0; i < pictures.size(); ++i)
+            images.push_back({reduced[i].data(), pictures[i].width, pictures[i].height});
+        return WriteS16File(path, images);
+    }
+    if (format == "c16") {
+        std::vector<CompressedBitmap> images(pictures.size());
+        for (size_t i = 0; i < images.size(); ++i)
+            images[i].Compress(reduced[i].data(), pictures[i].width, pictures[i].height);
+        return WriteC16File(path, images);
+    }
+    return false;
+}
 
 void MakePictures(const fs::path& folder, const std::string& target, MadeFolder& made) {
     for (const fs::path& file : ListSources(folder, ".pic")) {
@@ -76,7 +81,13 @@ void MakePictures(const fs::path& folder, const std::string& target, MadeFolder&
         const std::string name = target + "/" + drawing.name + "." + drawing.format;
         if (!made.Needs(name, {file})) continue;
         fs::create_directories((made / name).parent_path());
-        if (!WritePictures(drawing, (made / name).string())) throw SourceError(file, "cannot be written as " + name);
+        std::vector<Picture> pictures;
+        for (const Shapes& frame : drawing.frames) {
+            Canvas canvas(drawing.width, drawing.height);
+            PaintShapes(canvas, frame);
+            pictures.push_back({canvas.GetPixels(), drawing.width, drawing.height});
+        }
+        if (!WriteGallery((made / name).string(), pictures)) throw SourceError(file, "cannot be written as " + name);
         made.CountWritten();
     }
 }

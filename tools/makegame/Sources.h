@@ -16,6 +16,10 @@ void MakeCatalogues(const std::filesystem::path& catalogue, const std::filesyste
 void MakeScripts(const std::filesystem::path& scripts, MadeFolder& made);
 // Drawings (see Drawing.h) become sprite files and backgrounds.
 void MakePictures(const std::filesystem::path& drawings, const std::string& target, MadeFolder& made);
+// The parts of creatures' bodies (see BodyDrawing.h), with the places where they are joined, and their clothes.
+void MakeBodies(const std::filesystem::path& bodies, MadeFolder& made);
+// Sounds (see Tunes.cpp) become wave files.
+void MakeSounds(const std::filesystem::path& sounds, MadeFolder& made);
 // Agents that come into the game later. Beside the source of a package lie the scripts, pictures and texts that it
 // names.
 void MakePackages(const std::filesystem::path& packages, MadeFolder& made);

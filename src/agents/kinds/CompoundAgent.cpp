@@ -90,6 +90,7 @@ bool CompoundAgent::AddPart(int32_t number, std::unique_ptr<CompoundPart> part) 
 bool CompoundAgent::RemovePart(int32_t number) {
     if (number <= 0 || !GetPart(number)) return false;
     parts[size_t(number)].reset();
+    while (!parts.back()) parts.pop_back();
     return true;
 }
 

@@ -74,7 +74,6 @@ class CompoundAgent : public Agent {
     void SetGallery(const FilePath& file, int32_t firstImage, int32_t part) override;
     std::string GetGalleryName(int32_t part) const override;
     void SaveGallery(const FilePath& file) const override;
-    bool UsesWideImageFormat() const override;
     void GalleryReloaded(Gallery& gallery) override;
     void GalleryReleasing(Gallery& gallery) override;
     bool SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t part) const override;

@@ -171,11 +171,6 @@ void CompoundAgent::SaveGallery(const FilePath& file) const {
     if (const EntityImage* const main = FindImage(0)) main->SaveGallery(file);
 }
 
-bool CompoundAgent::UsesWideImageFormat() const {
-    const EntityImage* const main = FindImage(0);
-    return main && main->UsesWideFormat();
-}
-
 void CompoundAgent::GalleryReloaded(Gallery& gallery) {
     for (int32_t number = 0; number < GetPartCount(); ++number) {
         CompoundPart* const part = GetPart(number);

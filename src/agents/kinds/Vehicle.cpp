@@ -59,7 +59,7 @@ void Vehicle::DetachLinks() {
 
 void Vehicle::Update() {
     CompoundAgent::Update();
-    if (garbage || !GetMainCamera().showsDebugMap) return;
+    if (garbage || !GetMainCamera().ShowsDebugMap()) return;
     const FloatRect place = GetCabin();
     const Rect walls = {RoundToInteger(place.left), RoundToInteger(place.top), RoundToInteger(place.right),
                         RoundToInteger(place.bottom)};

@@ -104,6 +104,8 @@ class AgentManager {
     void FindByClassifier(const Classifier& query, std::vector<AgentHandle>& found);
     void FindTouching(const Classifier& query, const FloatRect& rectangle, std::vector<AgentHandle>& found);
     void FindVisible(const AgentHandle& viewer, const Classifier& query, std::vector<AgentHandle>& found);
+    // All agents that the viewer sees, the newest first.
+    void FindAllVisible(const Agent& viewer, std::vector<AgentHandle>& found);
     // Other agents with a presence that may touch that of the agent, the newest first.
     void FindPresencesNear(const Agent& agent, std::vector<AgentHandle>& found);
     int32_t CountByClassifier(const Classifier& query) const;
@@ -170,6 +172,9 @@ class AgentManager {
         AgentManager& manager;
     };
 
+    template <typename Make>
+    AgentHandle MakeCreature(int32_t family, const AgentHandle& geneHolder, int32_t slot, int32_t sex, int32_t variant,
+                             const char* source, Make make);
     void Enter(const AgentHandle& handle);
     void TakeFromKind(const Registration& registration);
     void RemoveFromLists(Agent& agent);

@@ -71,6 +71,25 @@ void AgentManager::FindVisible(const AgentHandle& viewer, const Classifier& quer
     AddEachOnce(found);
 }
 
+void AgentManager::FindAllVisible(const Agent& viewer, std::vector<AgentHandle>& found) {
+    const auto isSeen = [&viewer](const Agent& agent) {
+        return !agent.garbage && viewer.CanSee(agent.GetSelfHandle());
+    };
+    entries.clear();
+    const auto collect = [](const AgentSpatialIndex::Cell& cell) {
+        entries.insert(entries.end(), cell.begin(), cell.end());
+    };
+    if (!VisitCellsNear(viewer.GetCentre(), viewer.GetRange(), collect)) {
+        ForEachAgent([&](const Agent& agent) {
+            if (isSeen(agent)) found.push_back(agent.GetSelfHandle());
+        });
+        return;
+    }
+    std::erase_if(entries, [&](const AgentSpatialIndex::Entry& entry) { return !isSeen(*entry.agent); });
+    std::ranges::sort(entries, std::greater(), &AgentSpatialIndex::Entry::GetSerial);
+    AddEachOnce(found);
+}
+
 void AgentManager::FindPresencesNear(const Agent& agent, std::vector<AgentHandle>& found) {
     // How far the circle of an agent can reach from its centre. Agents tell their size when they look for others.
     static float longestReach = 0;

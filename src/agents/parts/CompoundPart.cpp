@@ -54,7 +54,8 @@ bool CompoundPart::Read(QuillarksArchive& archive) {
     archive.Read(relativePlane);
     archive.Read(image);
     // The agent that reads its parts says so itself: no other one counts.
-    archive.ReadObject();
+    CompoundAgent* stored;
+    archive.ReadObject(stored);
     archive.Read(pixelHitTest);
     // Whether the image has pixels of its own: it knows that itself.
     if (archive.GetVersion() >= OwnPixelsMark) archive.Get<bool>();

@@ -7,7 +7,6 @@
 #include "app/input/InputQueue.h"
 #include "app/input/KeyCodes.h"
 #include "display/cameras/MainCamera.h"
-#include "display/cameras/MapImage.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
@@ -31,13 +30,6 @@ void ShowNextMetaRoom(int32_t step) {
     }
 }
 
-void ToggleDebugMap() {
-    MainCamera& camera = GetMainCamera();
-    camera.showsDebugMap = !camera.showsDebugMap;
-    if (camera.GetMapImage()) camera.GetMapImage()->enabled = camera.showsDebugMap;
-    if (!camera.showsDebugMap) camera.Render(true, camera.DrawsWithoutPresenting());
-}
-
 void HandleShiftedDebugKey(App& app, int32_t key) {
     switch (key) {
         case PageUpKey:
@@ -50,7 +42,7 @@ void HandleShiftedDebugKey(App& app, int32_t key) {
             app.mySkeletonUpdateDoubleSpeed = !app.mySkeletonUpdateDoubleSpeed;
             break;
         case InsertKey:
-            ToggleDebugMap();
+            GetMainCamera().ShowDebugMap(!GetMainCamera().ShowsDebugMap());
             break;
         case DeleteKey:
             app.myShowAttentionHighlight = !app.myShowAttentionHighlight;

@@ -34,7 +34,6 @@ class PrayException : public std::exception {
     enum Code : int32_t {
         NotFound = 0,
         CannotOpen = 1,
-        CannotSeek = 2,
         HeaderCut = 3,
         PlainDataCut = 4,
         CompressedDataCut = 5,

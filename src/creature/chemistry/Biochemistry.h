@@ -1,15 +1,28 @@
 #pragma once
 
-#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <iosfwd>
 #include <memory>
 #include <vector>
 
+#include "creature/chemistry/MetabolicFairness.h"
 #include "creature/faculties/Faculty.h"
 
 class Organ;
+
+// Releases chemicals by the activity of up to three neurons.
+struct Neuroemitter {
+    struct Output {
+        int32_t chemical = 0;  // 0 for none
+        float amount = 0;
+        bool isSuppressed = false;  // see MetabolicFairness.h
+    };
+    float rate = 0;
+    float phase = 0;  // it works when this exceeds 1
+    std::array<float*, 3> inputs{};
+    std::array<Output, 4> outputs;
+};
 
 // The chemicals of a creature, how fast they decay, and the organs in which they act on one another and on the rest of
 // the creature.
@@ -44,16 +57,40 @@ class Biochemistry : public Faculty {
 
     int32_t GetOrganCount() const { return int32_t(organs.size()); }
     Organ& GetOrgan(int32_t number) const { return *organs[size_t(number)]; }
-
+    std::vector<Neuroemitter>& GetNeuroemitters() { return neuroemitters; }
+    CreatureFacultyInterface* GetCreature() const { return creature; }
     // Never null: see CreatureFacultyInterface.
-    float* FindLocus(int32_t kind, int32_t organ, int32_t tissue, int32_t locus);
+    float* FindLocus(int32_t kind, int32_t organ, int32_t tissue, int32_t locus) const;
+    float* GetInvalidLocus() const;
+
+    // Whether energy out of nothing is suppressed: as the world has it now.
+    void RefreshFairness();
+    bool IsFair() const { return isFair; }
+    // The mode of a fair metabolism keeps the body of a living creature going.
+    bool IsBornAndFair() const;
+    const std::vector<SuppressionRecord>& GetSuppressions() const { return suppressions; }
 
     // All concentrations and rates of decay as bytes. Reading answers false when they end wrongly.
     void DumpChemicals(std::ostream& output) const;
     bool UndumpChemicals(std::istream& input);
 
   private:
+    void RunNeuroemitters();
+    void Decay();
+    void AnalyseFairness();
+
+    // ChemistryGenes.cpp
+    void ReadNeuroemitterGenes(Genome& genome);
+    void ReadHalfLivesGenes(Genome& genome);
+    void ReadInitialConcentrationGenes(Genome& genome);
+    void ReadOrganGenes(Genome& genome);
+    bool ReadOrganRound(Genome& genome, int32_t round, int32_t& next);
+    Organ& AddOrgan();
+
     std::array<float, ChemicalCount> concentrations{};
     std::array<float, ChemicalCount> decayRates{};
+    std::vector<Neuroemitter> neuroemitters;
     std::vector<std::unique_ptr<Organ>> organs;  // the first is the body itself
+    bool isFair = false;
+    std::vector<SuppressionRecord> suppressions;
 };

@@ -41,6 +41,8 @@ class LifeFaculty : public Faculty {
     // Around something that makes the creature die by itself.
     enum Cause : int32_t { ByItself = 0, ByScript = 1, OfDeathReceptor = 3, OfOldAge = 4 };
 
+    // Where a creature needs the chemical of life to live on.
+    bool HasRunOutOfLife() const;
     void AgeUp();
     // Later when the body is not ready.
     void RequestAgeUp();

@@ -10,6 +10,9 @@
 #include "creature/Stimulus.h"
 
 class Agent;
+class CreatureNames;
+class Map;
+struct UnderstoodSentence;
 
 // Tells the brain what the creature perceives, applies the stimuli that reach it, and remembers whom it has met.
 class SensoryFaculty : public Faculty {
@@ -49,10 +52,12 @@ class SensoryFaculty : public Faculty {
 
     // One of its genes, by number. Nothing happens when there is no such stimulus.
     void StimulateFromGene(const AgentHandle& source, int32_t number, int32_t action, float strength, bool silent);
-    void ProcessStimulus(const Stimulus& stimulus);
+    // The names are those of all creatures, for whoever sends one stimulus to many.
+    void ProcessStimulus(const Stimulus& stimulus, CreatureNames* names = nullptr);
     // Changes a chemical so that the creature learns from the change, when a drive stands behind it.
     ChemicalResult ApplyStimulusChemical(int32_t chemical, float amount, int32_t action, const AgentHandle& source);
 
+    const Stimulus& GetStimulus(int32_t number) const { return stimuli[size_t(number)]; }
     int32_t GetDriveCount() const { return int32_t(driveChemicals.size()); }
     // -1 for a drive that does not exist.
     int32_t GetDriveChemical(int32_t drive) const {
@@ -69,8 +74,52 @@ class SensoryFaculty : public Faculty {
     std::vector<AgentHandle> representatives;  // by category
 
   private:
+    struct AppliedChemical {
+        int32_t chemical = 0;
+        float amount = 0;
+        float change = 0;
+        ChemicalResult result;
+    };
+
+    void LoadCategoryAlgorithms();
+
+    // SensoryUpdate.cpp
+    void FeedSituation();
+    float GetNearnessOfMate() const;
+    void FeedIt();
+    void FeedSmells();
+    int32_t FindSmelledRoom(const Map& map) const;
+    void ChooseRepresentatives();
+    AgentHandle ChooseRepresentative(int32_t category, const AgentHandle& previous);
+    AgentHandle ChooseFromNearest(const std::vector<AgentHandle>& seen) const;
+    void FeedCategoryPosition(int32_t category);
+    float GetHorizontalDistance(const Agent& other) const;
+
+    // FriendOrFoe.cpp
+    Acquaintance* FindAcquaintance(const AgentHandle& other);
+    Acquaintance* FindFreePlace();
+    void MarkOpinion(const Acquaintance& acquaintance, int32_t state, float value);
+    void PrimeKinship(const Acquaintance& acquaintance);
+    void MarkActions(const AgentHandle& met, const char* tag);
+
+    // StimulusHandling.cpp
+    enum Outcome : int32_t { Applied = 0, HalfApplied = 1, Dropped = 2, WokenUp = 3 };
+    Outcome GetOutcome(const Stimulus& stimulus);
+    AppliedChemical ApplyChemical(const Stimulus& stimulus, size_t slot);
+    void RecordStimulus(const Stimulus& stimulus, Outcome outcome,
+                        const std::array<AppliedChemical, 4>& chemicals) const;
+
+    // HeardSpeech.cpp
+    bool HearsOwnName(const std::string& text) const;
+    void HandleSpeech(const Stimulus& stimulus, CreatureNames& names);
+    void ObeySentence(const Stimulus& stimulus, const UnderstoodSentence& sentence);
+    void Reply(const Stimulus& stimulus, const UnderstoodSentence& sentence, CreatureNames& names);
+
     std::vector<int32_t> driveChemicals;
     std::vector<int32_t> categoryAlgorithms;
     std::array<Stimulus, StimulusCount> stimuli;
-    bool addedThisUpdate = false;
+    bool addedThisUpdate = false;  // it gets to know one creature at a time
+
+    // What it sees while it chooses representatives, by category; and the nearest of one category.
+    std::vector<std::vector<AgentHandle>> seenByCategory;
 };

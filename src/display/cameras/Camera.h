@@ -76,6 +76,8 @@ class Camera : public PersistentObject {
     // middle.
     virtual void ChangeMetaRoom(const std::string& background, const Rect& metaRoom, Point newPosition,
                                 int32_t transition, bool centre);
+    // That rectangle.
+    static Rect GetArea(const MetaRoom& metaRoom);
     // From 1 to 6; any other number shows the new view at once.
     void PlayTransition(int32_t transition);
     const FilePath& GetBackground() const { return background; }
@@ -166,8 +168,6 @@ class Camera : public PersistentObject {
     static int32_t FindMetaRoomAt(Vector2 point);
     // Null for none, also without a world.
     static const MetaRoom* FindMetaRoom(int32_t id);
-    // In whole pixels, with the last column and row inside.
-    static Rect GetArea(const MetaRoom& metaRoom);
     // Of the metaroom on show.
     WrapBand FindWrapBand() const;
     // A stored background may lie elsewhere by now, or in another form.

@@ -199,3 +199,9 @@ bool MainCamera::MakeMapImage() {
     mapImage = std::make_unique<MapImage>();
     return true;
 }
+
+void MainCamera::ShowDebugMap(bool on) {
+    showsDebugMap = on;
+    if (mapImage) mapImage->enabled = on;
+    if (!on) Render(true, drawWithoutPresenting);
+}

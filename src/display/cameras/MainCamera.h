@@ -82,7 +82,9 @@ class MainCamera : public Camera {
     // The doors of the map as lines. False when it could not be made.
     bool MakeMapImage();
     MapImage* GetMapImage() const { return mapImage.get(); }
-    bool showsDebugMap = false;  // vehicles draw their cabins too
+    // With it, vehicles draw their cabins.
+    void ShowDebugMap(bool on);
+    bool ShowsDebugMap() const { return showsDebugMap; }
 
     bool fullscreen = false;  // as the user's settings keep it
 
@@ -99,6 +101,7 @@ class MainCamera : public Camera {
 
     std::vector<RemoteCamera*> remoteCameras;
     std::unique_ptr<MapImage> mapImage;
+    bool showsDebugMap = false;
     Size lastWindowSize;
     bool disabled = true;
     bool scrolled = false;

@@ -366,6 +366,14 @@ bool EntityImage::SetOverlayImage(int32_t index, int32_t layer, int32_t key) {
     return true;
 }
 
+void EntityImage::RemoveOverlayImage(size_t layer) {
+    if (!sprite || layer >= Sprite::LayerCount) return;
+    if (layer == 0) return UpdateImage();
+    sprite->layers[layer].bitmap.reset();
+    sprite->layers[layer].shown = false;
+    ShowLayers();
+}
+
 void EntityImage::TakeOverlaysAndLines(EntityImage& old) {
     lines = std::move(old.lines);
     overlayGalleryNames = std::move(old.overlayGalleryNames);

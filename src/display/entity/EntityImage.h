@@ -114,6 +114,8 @@ class EntityImage : public PersistentObject {
     void SetOverlayGallery(const FilePath& name, int32_t key);
     // On layers 1 to 3; index -1 hides them all. False when there is no such image.
     bool SetOverlayImage(int32_t index, int32_t layer, int32_t key);
+    // From one layer; on the lowest one the image itself shows again.
+    void RemoveOverlayImage(size_t layer);
     // From an image that this one is about to replace.
     void TakeOverlaysAndLines(EntityImage& old);
 
@@ -207,7 +209,7 @@ class EntityImage : public PersistentObject {
     virtual bool NeedsGallery() const { return true; }
     // Takes a gallery while the image is read. The file may be gone by now, or have fewer images: that is reported once
     // for each file, and the image makes do with what there is.
-    void TakeStoredGallery(const FilePath& name, const std::function<bool()>& take);
+    virtual void TakeStoredGallery(const FilePath& name, const std::function<bool()>& take);
 
   private:
     uint32_t GetGalleryCount() const;

@@ -55,9 +55,7 @@ void ZELKMachine::StopScript() {
     ownr.Clear();
     from.SetAgent({});
     it.Clear();
-    cameraAgent.Clear();
-    cameraPart = 0;
-    cameraCache = nullptr;
+    ChooseCamera({}, 0);
     p1.Reset();
     p2.Reset();
     if (keepsEnvironment) return;
@@ -82,9 +80,8 @@ void ZELKMachine::SetInputStream(std::unique_ptr<std::istream> stream) {
 
 Camera* ZELKMachine::GetCamera() {
     if (cameraCache) {
-        const CameraOwner owner = FindCameraOwner(std::exchange(cameraCache, nullptr));
-        cameraAgent = owner.agent;
-        cameraPart = owner.part;
+        const CameraOwner owner = FindCameraOwner(cameraCache);
+        ChooseCamera(owner.agent, owner.part);
     }
     const Agent* const agent = cameraAgent.Get();
     return agent ? agent->GetPartCamera(cameraPart) : nullptr;

@@ -192,8 +192,13 @@ class ZELKMachine : public PersistentObject {
     void SetInputStream(std::unique_ptr<std::istream> stream);
     std::istream* GetInputStream() const { return inputStream.get(); }
 
-    // The camera that camera commands act on; null for the main one.
+    // The camera that camera commands act on; null for the main one. It is a part of an agent.
     Camera* GetCamera();
+    void ChooseCamera(const AgentHandle& agent, int32_t part) {
+        cameraAgent = agent;
+        cameraPart = part;
+        cameraCache = nullptr;
+    }
 
     // --- What the script sees and sets ---
 

@@ -1,0 +1,59 @@
+#include "creature/Stimulus.h"
+
+#include <cmath>
+
+#include "agents/manager/AgentManager.h"
+#include "creature/Creature.h"
+#include "creature/faculties/SensoryFaculty.h"
+#include "creature/language/SentenceParser.h"
+#include "world/map/Map.h"
+#include "world/World.h"
+
+namespace {
+
+bool CanHear(const Agent& listener, const Agent& source) {
+    const Map& map = theWorld->GetMap();
+    const Vector2 here = listener.GetCentre();
+    const Vector2 there = source.GetCentre();
+    int32_t hereId = -1;
+    int32_t thereId = -1;
+    if (!map.FindMetaRoomAtPoint(here.x, here.y, hereId) || !map.FindMetaRoomAtPoint(there.x, there.y, thereId) ||
+        hereId != thereId)
+        return false;
+    const Vector2 way = {map.WrappedDeltaX(hereId, here.x, there.x), there.y - here.y};
+    return Dot(way, way) <= listener.GetRange() * listener.GetRange();
+}
+
+}  // namespace
+
+bool Stimulus::Reaches(const Agent& listener) const {
+    switch (mode) {
+        case Hear:
+            return !(listener.GetCarrier() == source) && CanHear(listener, source.AsAgent());
+        case See:
+            return listener.CanSee(source);
+        case Touch:
+            return listener.Touches(source);
+        case OneCreature:
+            return listener.GetSelfHandle() == creature;
+        default:
+            return false;
+    }
+}
+
+void Stimulus::Send(bool nounFromSource) {
+    if (source.IsValid() && nounFromSource && mode != OneCreature) noun = SensoryFaculty::GetCategoryOfAgent(source);
+    // Built when a listener first needs it, and shared by all of them.
+    CreatureNames names;
+    // What a stimulus does may change the list.
+    const std::vector<AgentHandle>& creatures = GetAgentManager().GetCreatures();
+    for (size_t i = 0; i < creatures.size(); ++i) {
+        const AgentHandle listener = creatures[i];
+        if (!listener.IsCreature() || !Reaches(listener.AsAgent())) continue;
+        SensoryFaculty& senses = listener.AsCreature().GetSensoryFaculty();
+        if (number >= 0)
+            senses.StimulateFromGene(source, number, action, strength, silent);
+        else
+            senses.ProcessStimulus(*this, &names);
+    }
+}

@@ -1,0 +1,248 @@
+#include <algorithm>
+
+#include "agents/manager/AgentManager.h"
+#include "common/ErrorReport.h"
+#include "creature/body/SkeletalCreature.h"
+#include "creature/faculties/LifeFaculty.h"
+#include "creature/genome/Genome.h"
+#include "display/cameras/MainCamera.h"
+#include "world/World.h"
+
+// --- Genes ---
+
+namespace {
+
+// The parts that one gene of appearance is about.
+constexpr int32_t regionCount = 6;
+enum Region : int32_t { TailRegion = 4, HairRegion = 5 };
+constexpr std::initializer_list<int32_t> regions[regionCount] = {
+    {BodyPart::HeadPart, BodyPart::LeftEar, BodyPart::RightEar},
+    {BodyPart::TorsoPart},
+    {BodyPart::LeftFoot, BodyPart::LeftShin, BodyPart::LeftThigh, BodyPart::RightFoot, BodyPart::RightShin,
+     BodyPart::RightThigh},
+    {BodyPart::LeftRadius, BodyPart::LeftHumerus, BodyPart::RightRadius, BodyPart::RightHumerus},
+    {BodyPart::TailTip, BodyPart::TailRoot},
+    {BodyPart::Hair},
+};
+
+// Calls read() for the genes of the present stage of life; where it has none, for those of the last one that has.
+template <typename Read>
+void ReadLatestGenes(Genome& genome, int32_t subtype, Read read) {
+    const uint8_t age = genome.GetAge();
+    bool isAny = false;
+    for (int32_t stage = age; stage >= 0 && !isAny; --stage) {
+        genome.SetAge(uint8_t(stage));
+        genome.Rewind();
+        while (genome.FindGene(CreatureGene, subtype, CreatureGeneSubtypeCount)) {
+            read();
+            isAny = true;
+        }
+    }
+    genome.SetAge(age);
+}
+
+}  // namespace
+
+Genome SkeletalCreature::OpenGenome(int32_t age) const {
+    const LifeFaculty& life = GetLifeFaculty();
+    return Genome(*genomeSlots, 0, life.sex, uint8_t(age), life.variant);
+}
+
+void SkeletalCreature::ExpressAppearanceGenes(Genome& genome) {
+    genome.Rewind();
+    if (genome.FindGene(CreatureGene, GenusGene, CreatureGeneSubtypeCount)) {
+        genes.genera.fill(genome.ReadByte() & 3);
+        bool hasHair = false;
+        bool hasTail = false;
+        genome.Rewind();
+        while (genome.FindGene(CreatureGene, AppearanceGene, CreatureGeneSubtypeCount)) {
+            const int32_t region = genome.ReadCodon(regionCount);
+            const int32_t variant = genome.ReadByte() % 255;
+            const int32_t genus = genome.ReadCodon(5);
+            hasHair |= region == HairRegion;
+            hasTail |= region == TailRegion;
+            for (const int32_t part : regions[region]) {
+                genes.variants[size_t(part)] = variant;
+                genes.genera[size_t(part)] = genus;
+            }
+        }
+        // What has no gene goes with the head.
+        const auto follow = [&](int32_t part) {
+            genes.variants[size_t(part)] = genes.variants[BodyPart::HeadPart];
+            genes.genera[size_t(part)] = genes.genera[BodyPart::HeadPart];
+        };
+        if (!hasHair) follow(BodyPart::Hair);
+        if (!hasTail) {
+            follow(BodyPart::TailRoot);
+            follow(BodyPart::TailTip);
+        }
+    }
+    ExpressPigmentGenes(genome);
+}
+
+void SkeletalCreature::ExpressPigmentGenes(Genome& genome) {
+    constexpr int32_t neutral = 128;
+    struct Pigment {
+        int32_t Get() const { return count > 0 ? sum / count : neutral; }
+        int32_t sum = 0;
+        int32_t count = 0;
+    };
+    Pigment pigments[3];
+    ReadLatestGenes(genome, PigmentGene, [&] {
+        Pigment& pigment = pigments[genome.ReadCodon(3)];
+        pigment.sum += genome.ReadByte();
+        ++pigment.count;
+    });
+    int32_t rotation = neutral;
+    int32_t swap = neutral;
+    ReadLatestGenes(genome, TintRotationGene, [&] {
+        rotation = (rotation + genome.ReadByte()) / 2;
+        swap = (swap + genome.ReadByte()) / 2;
+    });
+    tint.BuildTintTable(int16_t(pigments[0].Get()), int16_t(pigments[1].Get()), int16_t(pigments[2].Get()),
+                        uint8_t(rotation), uint8_t(swap));
+}
+
+bool SkeletalCreature::ReadFromGenome() {
+    return Creature::ReadFromGenome() && ExpressOwnSkeletalGenes();
+}
+
+bool SkeletalCreature::ExpressOwnSkeletalGenes() {
+    const int32_t age = GetLifeFaculty().GetStage();
+    try {
+        Genome genome = OpenGenome(age);
+        if (!body && !GrowFirstBody(genome)) return false;
+        if (!skeletonBuilt) return true;
+        ReadPoseGenes(genome);
+        ReadGaitGenes(genome);
+        return true;
+    } catch (const BasicException& exception) {
+        ShowExceptionError(exception, "SkeletalCreature::ReadFromGenome");
+        return false;
+    }
+}
+
+// --- The first body ---
+
+bool SkeletalCreature::GrowFirstBody(Genome& genome) {
+    if (!growth.gallery) {
+        StartGrowth(growth, genome.GetAge());
+        ExpressAppearanceGenes(genome);
+    }
+    if (!GrowImages(growth, false)) return false;
+    if (!growth.isComplete) return true;
+    genes.firstImages = growth.firstImages;
+    creatureGallery = std::move(growth.gallery);
+    BuildParts(growth.age);
+    growth = Growth();
+    skeletonBuilt = true;
+    return true;
+}
+
+void SkeletalCreature::BuildParts(int32_t age) {
+    const FilePath images = GetBodyImages(age);
+    const bool isMirroring = theWorld->gameVariables.GetInteger("engine_mirror_creature_body_parts") == 1;
+    plane = GetAgentManager().ChooseCreaturePlane(selfHandle);
+    const auto getFirstImage = [&](int32_t part) { return genes.firstImages[size_t(part)]; };
+    const auto makeLimb = [&](int32_t part, std::unique_ptr<Limb> next = nullptr) {
+        return std::make_unique<Limb>(images, plane, getFirstImage(part), GetPartKind(part, age), isMirroring,
+                                      std::move(next));
+    };
+    // Ears and hair take after the head.
+    const auto makeHanging = [&](int32_t part) {
+        BodyPartKind kind = GetPartKind(BodyPart::HeadPart, age);
+        kind.part = part;
+        return std::make_unique<Limb>(images, plane, getFirstImage(part), kind, isMirroring);
+    };
+
+    body = std::make_unique<Body>(images, plane, getFirstImage(BodyPart::TorsoPart),
+                                  GetPartKind(BodyPart::TorsoPart, age), isMirroring);
+    head = std::make_unique<CreatureHead>(images, plane, getFirstImage(BodyPart::HeadPart),
+                                          GetPartKind(BodyPart::HeadPart, age), isMirroring,
+                                          int32_t(getFirstImage(BodyPart::TorsoPart)));
+    head->leftEar = makeHanging(BodyPart::LeftEar);
+    head->rightEar = makeHanging(BodyPart::RightEar);
+    head->hair = makeHanging(BodyPart::Hair);
+    rightLeg = makeLimb(BodyPart::RightThigh, makeLimb(BodyPart::RightShin, makeLimb(BodyPart::RightFoot)));
+    leftLeg = makeLimb(BodyPart::LeftThigh, makeLimb(BodyPart::LeftShin, makeLimb(BodyPart::LeftFoot)));
+    leftArm = makeLimb(BodyPart::LeftHumerus, makeLimb(BodyPart::LeftRadius));
+    rightArm = makeLimb(BodyPart::RightHumerus, makeLimb(BodyPart::RightRadius));
+    tail = makeLimb(BodyPart::TailRoot, makeLimb(BodyPart::TailTip));
+    FinishBody();
+}
+
+void SkeletalCreature::FinishBody() {
+    BuildPlotOrders();
+    SetCameraShy(isCameraShy);
+    SetDrawingLayer(drawingLayer);
+    PropagateShader();
+    // While a world is read, there may be no ground yet.
+    if (!theWorld->IsReading()) ApplyPose(currentPose);
+}
+
+void SkeletalCreature::DestroySkeleton() {
+    for (std::unique_ptr<Limb>* const chain : {&leftLeg, &rightLeg, &leftArm, &rightArm, &tail}) chain->reset();
+    head.reset();
+    body.reset();
+    plotOrders = {};
+    skeletonBuilt = false;
+}
+
+// --- Another body ---
+
+bool SkeletalCreature::RebuildBody() {
+    if (!body) return true;
+    const int32_t age = GetLifeFaculty().GetStage();
+    try {
+        Genome genome = OpenGenome(age);
+        Growth rebuilt;
+        StartGrowth(rebuilt, age);
+        ExpressAppearanceGenes(genome);
+        if (!GrowImages(rebuilt, true)) return false;
+        TakeBody(rebuilt);
+    } catch (const BasicException& exception) {
+        ShowExceptionError(exception, "SkeletalCreature::RebuildBody");
+        return false;
+    }
+    // It would only bring the same.
+    nextGrowth = Growth();
+    return true;
+}
+
+// The parts stay, and so does what they wear. Nobody shows the old images when they go.
+void SkeletalCreature::TakeBody(Growth& grown) {
+    genes.firstImages = grown.firstImages;
+    const FilePath images = GetBodyImages(grown.age);
+    const auto renew = [&](auto& part) {
+        part.Reexpress(images, genes.firstImages[size_t(part.kind.part)], grown.age);
+    };
+    renew(*body);
+    ForEachChain([&](Limb& chain) {
+        for (Limb* limb = &chain; limb; limb = limb->next.get()) renew(*limb);
+    });
+    head->ForEachHanging(renew);
+    head->SetImageCount(int32_t(genes.firstImages[BodyPart::TorsoPart]));
+    creatureGallery = std::move(grown.gallery);
+    FinishBody();
+}
+
+bool SkeletalCreature::PrepareForLifeStage(int32_t stage) {
+    if (nextGrowth.gallery) return false;
+    if (body) StartGrowth(nextGrowth, stage);
+    return true;
+}
+
+// One step, while the creature goes on living in the old body. It stays there when no other one can be made.
+void SkeletalCreature::PrepareNextBody() {
+    if (!nextGrowth.gallery) return;
+    if (nextGrowth.nextPart == 0) {
+        Genome genome = OpenGenome(nextGrowth.age);
+        ExpressAppearanceGenes(genome);
+    }
+    if (!GrowImages(nextGrowth, false)) {
+        nextGrowth = Growth();
+    } else if (nextGrowth.isComplete) {
+        TakeBody(nextGrowth);
+        nextGrowth = Growth();
+    }
+}

@@ -1,0 +1,91 @@
+#include "creature/body/BodyPartOverlay.h"
+
+#include <algorithm>
+
+#include "app/App.h"
+#include "display/entity/EntityImage.h"
+#include "persistence/PersistentObjectFactory.h"
+#include "persistence/QuillarksArchive.h"
+
+namespace {
+
+const RegisterPersistent<BodyPartOverlay> registration("BodyPartOverlay");
+
+}  // namespace
+
+void BodyPartOverlay::LoadGallery(const BodyPartKind& kind, int32_t file) {
+    std::string extension;
+    const BodyPartFileCode code =
+        FindClosestBodyPartFileOfTypes(kind, GetBodyImageExtensions(), OverlayDataDirectory, extension, file);
+    if (code != 0)
+        part->SetOverlayGallery({GetBodyPartFileName(code, extension, NoDirectory, file), OverlayDataDirectory}, file);
+}
+
+bool BodyPartOverlay::ShowLayer(size_t layer, int32_t set, int32_t pose, int32_t file) {
+    return part->SetOverlayImage(set * PosesPerSet + pose, int32_t(layer), file);
+}
+
+bool BodyPartOverlay::SetLayer(int32_t set, int32_t pose, int32_t layer, int32_t file) {
+    if (layer < EveryLayer || layer >= int32_t(LayerCount)) return false;
+    bool isShown = false;
+    for (size_t i = 0; i < LayerCount; ++i) {
+        if (layer != EveryLayer && layer != int32_t(i)) continue;
+        if (set == Nothing) {
+            part->RemoveOverlayImage(i);
+            layers[i].set = Nothing;
+            layers[i].file = 0;
+        } else if (ShowLayer(i, set, pose, file)) {
+            layers[i].set = set;
+            layers[i].file = file;
+            isShown = true;
+        }
+    }
+    return isShown;
+}
+
+void BodyPartOverlay::ApplyLayers(int32_t pose) {
+    for (size_t i = 0; i < LayerCount; ++i)
+        if (layers[i].set != Nothing) ShowLayer(i, layers[i].set, pose, layers[i].file);
+}
+
+bool BodyPartOverlay::IsAnythingWorn() const {
+    return std::ranges::any_of(layers, [](const Layer& layer) { return layer.set != Nothing; });
+}
+
+bool BodyPartOverlay::UsesOtherFiles() const {
+    return std::ranges::any_of(layers, [](const Layer& layer) { return layer.file != 0 || layer.storedFile != 0; });
+}
+
+bool BodyPartOverlay::Write(QuillarksArchive& archive) const {
+    archive.WriteObject(part);
+    archive.Write(name);
+    for (const Layer& layer : layers) {
+        archive.Write(layer.set);
+        archive.Write(layer.storedSet);
+        if (archive.GetVersion() <= 44) continue;
+        archive.Write(layer.file);
+        archive.Write(layer.storedFile);
+    }
+    return true;
+}
+
+bool BodyPartOverlay::Read(QuillarksArchive& archive) {
+    const int32_t version = archive.GetVersion();
+    if (version < 3) return false;
+    archive.ReadObject(part);
+    archive.Read(name);
+    for (Layer& layer : layers) {
+        archive.Read(layer.set);
+        if (version <= 23 && GetApp().myDialect == 1) {
+            archive.Read(layer.file);
+            archive.Read(layer.storedSet);
+            archive.Read(layer.storedFile);
+        } else if (version > 24) {
+            archive.Read(layer.storedSet);
+            if (version <= 44) continue;
+            archive.Read(layer.file);
+            archive.Read(layer.storedFile);
+        }
+    }
+    return true;
+}

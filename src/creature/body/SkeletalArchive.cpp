@@ -1,0 +1,204 @@
+#include <algorithm>
+#include <cctype>
+
+#include "agents/manager/AgentManager.h"
+#include "app/App.h"
+#include "creature/body/SkeletalCreature.h"
+#include "persistence/QuillarksArchive.h"
+#include "world/World.h"
+
+// Parts of the record came with later versions of archives. The writer leaves out what the reader of that version does
+// not expect.
+
+namespace {
+
+enum FirstVersion : int32_t {
+    Overrides = 43,
+    FirstShaders = 51,
+    SecondParameters = 52,
+    Bleeds = 53,
+    AllParameters = 55,
+};
+
+}  // namespace
+
+bool SkeletalCreature::Write(QuillarksArchive& archive) const {
+    if (!Agent::Write(archive)) return false;
+    archive.Write(directControl);
+    archive.Write(animationLocked);
+    archive.Write(motherMoniker);
+    archive.Write(fatherMoniker);
+    for (size_t part = 0; part < PartCount; ++part) {
+        archive.Write(genes.variants[part]);
+        archive.Write(genes.genera[part]);
+        archive.Write(genes.firstImages[part]);
+    }
+    if (archive.GetVersion() >= Overrides)
+        for (size_t part = 0; part < PartCount; ++part) {
+            archive.Write(variantOverrides[part]);
+            archive.Write(tintOverrides[part]);
+        }
+    WriteShader(archive);
+    archive.WriteObject(body);
+    archive.WriteObject(head);
+    for (const std::unique_ptr<Limb>* const chain : {&leftLeg, &rightLeg, &leftArm, &rightArm, &tail})
+        archive.WriteObject(*chain);
+
+    archive.Write(facing);
+    archive.Write(downFoot);
+    archive.Write(downFootPoint);
+    archive.Write(upFootPoint);
+    archive.Write(plane);
+    archive.Write(prevUpFootPoint);
+    archive.Write(currentPose);
+    archive.Write(targetPose);
+    archive.Write(animationString);
+    archive.Write(animationCursor);
+    archive.Write(box);
+    archive.Write(extremities);
+    archive.Write(facialExpression);
+    archive.Write(earPlace);
+    archive.Write(eyesOpen);
+    archive.Write(spareFlag);
+    archive.Write(tracked);
+    archive.Write(poseTable);
+    archive.Write(gaitTable);
+    for (const float* const locus : {&musclesLocus, &upSlope, &downSlope}) archive.WriteFloatRefTarget(*locus);
+    for (const float& locus : gaitLoci) archive.WriteFloatRefTarget(locus);
+    archive.Write(GetItAgent());
+    archive.Write(itIgnored);
+    archive.Write(itFootPoint);
+    archive.Write(spareValue);
+    archive.Write(isCameraShy);
+    archive.Write(animationHeld);
+    archive.Write(prevUpFootPoint);
+    archive.Write(prevBoxTop);
+    WriteFaculties(archive);
+    return true;
+}
+
+void SkeletalCreature::WriteShader(QuillarksArchive& archive) const {
+    const int32_t version = archive.GetVersion();
+    const auto writeParameters = [&](size_t first, size_t behind) {
+        for (size_t i = first; i < behind; ++i) archive.Write(shaderParameters[i]);
+    };
+    if (version < FirstShaders) return;
+    archive.Write(shaderName);
+    writeParameters(0, 8);
+    if (version < SecondParameters) return;
+    writeParameters(8, 16);
+    if (version < Bleeds) return;
+    archive.Write(shaderBleed);
+    if (version >= AllParameters) writeParameters(16, shaderParameters.size());
+}
+
+void SkeletalCreature::ReadShader(QuillarksArchive& archive) {
+    const int32_t version = archive.GetVersion();
+    const auto readParameters = [&](size_t first, size_t behind) {
+        for (size_t i = first; i < behind; ++i) archive.Read(shaderParameters[i]);
+    };
+    if (version < FirstShaders) return;
+    archive.Read(shaderName);
+    readParameters(0, 8);
+    if (version < SecondParameters) return;
+    readParameters(8, 16);
+    if (version < Bleeds) return;
+    archive.Read(shaderBleed);
+    if (version >= AllParameters) readParameters(16, shaderParameters.size());
+}
+
+void SkeletalCreature::ReadPartGenes(QuillarksArchive& archive) {
+    const int32_t version = archive.GetVersion();
+    const bool isOldForm = version <= 23 && GetApp().myDialect == 1;
+    for (size_t part = 0; part < PartCount; ++part) {
+        archive.Read(genes.variants[part]);
+        archive.Read(genes.genera[part]);
+        archive.Read(genes.firstImages[part]);
+        if (!isOldForm) continue;
+        archive.Read(tintOverrides[part]);
+        archive.Read(variantOverrides[part]);
+    }
+    if (version < Overrides) return;
+    for (size_t part = 0; part < PartCount; ++part) {
+        archive.Read(variantOverrides[part]);
+        archive.Read(tintOverrides[part]);
+    }
+}
+
+// All parts or none, each in its place.
+void SkeletalCreature::ReadBody(QuillarksArchive& archive) {
+    archive.ReadObject(body);
+    archive.ReadObject(head);
+    for (std::unique_ptr<Limb>* const chain : {&leftLeg, &rightLeg, &leftArm, &rightArm, &tail})
+        archive.ReadObject(*chain);
+    int32_t count = 0;
+    ForEachPart([&](const BodyPart& part) {
+        archive.CheckRange(GetBodyPart(part.kind.part) == &part);
+        ++count;
+    });
+    const bool isComplete = count == PartCount;
+    archive.CheckRange(isComplete || (count == 0 && !body && !head && !leftLeg && !rightLeg));
+    skeletonBuilt = isComplete;
+}
+
+bool SkeletalCreature::Read(QuillarksArchive& archive) {
+    if (archive.GetVersion() < 3 || !Agent::Read(archive)) return false;
+    archive.Read(directControl);
+    archive.Read(animationLocked);
+    archive.Read(motherMoniker);
+    archive.Read(fatherMoniker);
+    ReadPartGenes(archive);
+    ReadShader(archive);
+    ReadBody(archive);
+
+    archive.Read(facing);
+    archive.Read(downFoot);
+    archive.CheckRange(facing <= Facing::West && downFoot <= RightFootDown);
+    archive.Read(downFootPoint);
+    archive.Read(upFootPoint);
+    archive.Get<int32_t>();  // it gets a plane of its own again
+    archive.Read(prevUpFootPoint);
+    archive.Read(currentPose);
+    archive.Read(targetPose);
+    archive.Read(animationString);
+    archive.Read(animationCursor);
+    archive.Read(box);
+    archive.Read(extremities);
+    archive.Read(facialExpression);
+    archive.Read(earPlace);
+    archive.Read(eyesOpen);
+    archive.Read(spareFlag);
+    archive.Read(tracked);
+    archive.Read(poseTable);
+    archive.Read(gaitTable);
+    for (float* const locus : {&musclesLocus, &upSlope, &downSlope}) archive.ReadFloatRefTarget(*locus);
+    for (float& locus : gaitLoci) archive.ReadFloatRefTarget(locus);
+    archive.Read(itAgent);
+    archive.Read(itIgnored);
+    archive.Read(itFootPoint);
+    archive.Read(spareValue);
+    archive.Read(isCameraShy);
+    archive.Read(animationHeld);
+    archive.Read(prevUpFootPoint);
+    archive.Read(prevBoxTop);
+
+    currentPose.back() = targetPose.back() = animationString.back() = 0;
+    for (PoseString& pose : poseTable) pose.back() = 0;
+    for (AnimationString& gait : gaitTable) gait.back() = 0;
+    archive.CheckRange(animationCursor >= 0 && size_t(animationCursor) < animationString.size() &&
+                       IsAnimation(animationString));
+    for (const AnimationString& gait : gaitTable) archive.CheckRange(IsAnimation(gait));
+    if (!std::isdigit(uint8_t(animationString[0]))) StopAnimation();
+
+    ReadFaculties(archive);
+    plane = GetAgentManager().ChooseCreaturePlane(selfHandle);
+    // Whoever copies a creature lets the copy grow by itself.
+    if (!archive.IsReadingClone()) RebuildBody();
+    return true;
+}
+
+void SkeletalCreature::FinishReading() {
+    if (!body) return;
+    ApplyPose(currentPose);
+    if (movementStatus != InVehicle) EmergencyEscape();
+}

@@ -1,0 +1,170 @@
+#include "creature/chemistry/Biochemistry.h"
+
+#include <algorithm>
+#include <cstring>
+#include <istream>
+#include <ostream>
+
+#include "creature/chemistry/Loci.h"
+#include "creature/chemistry/Organ.h"
+#include "creature/CreatureFacultyInterface.h"
+#include "creature/CreatureMonitor.h"
+#include "creature/faculties/LifeFaculty.h"
+#include "persistence/PersistentObjectFactory.h"
+#include "persistence/QuillarksArchive.h"
+#include "world/World.h"
+
+namespace {
+
+const RegisterPersistent<Biochemistry> registration("Biochemistry");
+
+constexpr int32_t fairMode = 1;  // a bit of the world's setting
+constexpr char dumpEnd[] = "\0END DUMP";
+
+}  // namespace
+
+Biochemistry::Biochemistry() = default;
+Biochemistry::~Biochemistry() = default;
+
+void Biochemistry::SetConcentration(int32_t chemical, float level) {
+    if (uint32_t(chemical) >= uint32_t(ChemicalCount)) return;
+    float& concentration = concentrations[size_t(chemical)];
+    const float previous = std::exchange(concentration, std::clamp(level, 0.0f, 1.0f));
+    if (monitor) [[unlikely]]
+        monitor->AddChemicalChange(chemical, concentration - previous);
+}
+
+float* Biochemistry::FindLocus(int32_t kind, int32_t organ, int32_t tissue, int32_t locus) const {
+    return creature->GetLocusAddress(kind, organ, tissue, locus);
+}
+
+float* Biochemistry::GetInvalidLocus() const {
+    return creature->GetInvalidLocusAddress();
+}
+
+// --- A fair metabolism ---
+
+void Biochemistry::RefreshFairness() {
+    if (isFair != bool(theWorld->GetMetabolicFairness() & fairMode)) AnalyseFairness();
+}
+
+void Biochemistry::AnalyseFairness() {
+    isFair = theWorld->GetMetabolicFairness() & fairMode;
+    ClearSuppressions(*this);
+    suppressions = isFair ? SuppressUnfairChemistry(*this) : std::vector<SuppressionRecord>();
+}
+
+bool Biochemistry::IsBornAndFair() const {
+    return isFair && creature && creature->GetLifeFaculty().born;
+}
+
+// --- Once in four ticks ---
+
+void Biochemistry::Update() {
+    RefreshFairness();
+    RunNeuroemitters();
+    for (const auto& organ : organs) organ->Update();
+    if (!organs.empty() && !organs.front()->IsAlive() && IsBornAndFair())
+        *FindLocus(ReceptorLocus, Locus::CreatureOrgan, Locus::Immune, 0) = 1;
+    Decay();
+}
+
+void Biochemistry::RunNeuroemitters() {
+    const float* const unused = neuroemitters.empty() ? nullptr : GetInvalidLocus();
+    for (Neuroemitter& emitter : neuroemitters) {
+        emitter.phase += emitter.rate;
+        if (!(emitter.phase > 1)) continue;
+        emitter.phase -= 1;
+        float activity = 1;
+        for (const float* const input : emitter.inputs)
+            if (input != unused) activity *= input ? *input : 0;
+        const ChemicalSourceScope scope(monitor, ChemicalSource::FromNeuroemitter,
+                                        int32_t(&emitter - neuroemitters.data()));
+        for (const Neuroemitter::Output& output : emitter.outputs)
+            if (output.chemical != 0 && !output.isSuppressed)
+                AddConcentration(output.chemical, activity * output.amount);
+    }
+}
+
+void Biochemistry::Decay() {
+    if (!monitor) [[likely]] {
+        for (size_t i = 0; i < concentrations.size(); ++i) concentrations[i] *= decayRates[i];
+        return;
+    }
+    const ChemicalSourceScope scope(monitor, ChemicalSource::Decay);
+    for (int32_t i = 0; i < ChemicalCount; ++i) SetConcentration(i, concentrations[size_t(i)] * decayRates[size_t(i)]);
+}
+
+// --- Saved form ---
+
+bool Biochemistry::Write(QuillarksArchive& archive) const {
+    Faculty::Write(archive);
+    for (size_t i = 0; i < concentrations.size(); ++i) {
+        archive.Write(decayRates[i]);
+        archive.Write(concentrations[i]);
+    }
+    // Places that are not used are stored as well.
+    for (size_t i = 0; i < size_t(MostNeuroemitters); ++i) {
+        const Neuroemitter emitter = i < neuroemitters.size() ? neuroemitters[i] : Neuroemitter();
+        archive.Write(emitter.rate);
+        archive.Write(emitter.phase);
+        for (const float* const input : emitter.inputs) archive.WriteFloatRef(input);
+        for (const Neuroemitter::Output& output : emitter.outputs) {
+            archive.Write(output.chemical);
+            archive.Write(output.amount);
+        }
+    }
+    archive.WriteCount(neuroemitters.size());
+    archive.WriteCount(organs.size());
+    for (const auto& organ : organs) archive.WriteObject(organ);
+    return true;
+}
+
+bool Biochemistry::Read(QuillarksArchive& archive) {
+    if (!Faculty::Read(archive)) return false;
+    for (size_t i = 0; i < concentrations.size(); ++i) {
+        archive.Read(decayRates[i]);
+        archive.Read(concentrations[i]);
+    }
+    neuroemitters.resize(size_t(MostNeuroemitters));
+    for (Neuroemitter& emitter : neuroemitters) {
+        archive.Read(emitter.rate);
+        archive.Read(emitter.phase);
+        for (float*& input : emitter.inputs) archive.ReadFloatRef(input);
+        for (Neuroemitter::Output& output : emitter.outputs) {
+            archive.Read(output.chemical);
+            archive.Read(output.amount);
+            archive.CheckRange(uint32_t(output.chemical) < uint32_t(ChemicalCount));
+        }
+    }
+    neuroemitters.resize(size_t(std::clamp(archive.Get<int32_t>(), 0, MostNeuroemitters)));
+    organs.resize(size_t(std::clamp(archive.Get<int32_t>(), 0, MostOrgans)));
+    for (auto& organ : organs) {
+        archive.ReadObject(organ);
+        archive.CheckRange(organ != nullptr);
+        organ->owner = this;
+        organ->index = int32_t(&organ - organs.data());
+    }
+    return true;
+}
+
+void Biochemistry::DumpChemicals(std::ostream& output) const {
+    for (size_t i = 0; i < concentrations.size(); ++i) {
+        const float pair[] = {decayRates[i], concentrations[i]};
+        output.write(reinterpret_cast<const char*>(pair), sizeof pair);
+    }
+    output.write(dumpEnd, sizeof dumpEnd - 1);
+}
+
+bool Biochemistry::UndumpChemicals(std::istream& input) {
+    const ChemicalSourceScope scope(monitor, ChemicalSource::Undump);
+    for (size_t i = 0; i < concentrations.size(); ++i) {
+        float pair[2] = {};
+        if (!input.read(reinterpret_cast<char*>(pair), sizeof pair)) return false;
+        decayRates[i] = pair[0];
+        const float previous = std::exchange(concentrations[i], pair[1]);
+        if (monitor) monitor->AddChemicalChange(int32_t(i), pair[1] - previous);
+    }
+    char end[sizeof dumpEnd - 1] = {};
+    return input.read(end, sizeof end) && std::memcmp(end + 1, dumpEnd + 1, sizeof end - 1) == 0;
+}

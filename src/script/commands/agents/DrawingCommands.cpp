@@ -1,0 +1,203 @@
+#include "agents/Agent.h"
+#include "app/App.h"
+#include "common/FileNames.h"
+#include "display/engine/Lines.h"
+#include "display/images/TintManager.h"
+#include "persistence/FilePath.h"
+#include "script/commands/Handlers.h"
+
+// How an agent is drawn. Most of these act on the part that PART has chosen, or on all with PART -1.
+namespace {
+
+constexpr int32_t OldDialect = 1;
+constexpr int32_t StationDialect = 2;
+
+// For the words that have an error of their own for a missing target.
+HeldAgent<Agent> TakeTarget(ZELKMachine& machine) {
+    // Lets go of an agent that has left the world.
+    machine.targ.IsValid();
+    return {machine.targ, machine.targ.AsAgent()};
+}
+
+// --- Mirrored, turned, scaled ---
+
+void Command_MIRA(ZELKMachine& machine) {
+    const bool on = machine.FetchInteger() != 0;
+    GetTarget(machine)->SetMirrored(on);
+}
+int32_t IntegerRV_MIRA(ZELKMachine& machine) {
+    return GetTarget(machine)->mirrored;
+}
+void Command_FLIP(ZELKMachine& machine) {
+    const bool on = machine.FetchInteger() != 0;
+    GetTarget(machine)->SetFlipped(on);
+}
+int32_t IntegerRV_FLIP(ZELKMachine& machine) {
+    return GetTarget(machine)->flipped;
+}
+
+void Command_ROTA(ZELKMachine& machine) {
+    const int32_t degrees = machine.FetchInteger();
+    GetTarget(machine)->SetRotation(degrees, machine.partNumber);
+}
+int32_t IntegerRV_ROTA(ZELKMachine& machine) {
+    return GetTarget(machine)->GetRotation(machine.partNumber);
+}
+void Command_ROTP(ZELKMachine& machine) {
+    const auto x = float(machine.FetchInteger());
+    const auto y = float(machine.FetchInteger());
+    const bool on = machine.FetchInteger() != 0;
+    const auto target = GetTarget(machine);
+    if (on)
+        target->SetRotationPivot({x, y}, machine.partNumber);
+    else
+        target->ClearRotationPivot(machine.partNumber);
+}
+int32_t IntegerRV_ROTP(ZELKMachine& machine) {
+    const int32_t attribute = machine.FetchInteger();
+    const auto target = GetTarget(machine);
+    const int32_t part = machine.partNumber;
+    if (!target->IsRotationPivotOn(part)) return -1;
+    if (attribute == 1) return int32_t(target->GetRotationPivotX(part));
+    return attribute == 2 ? int32_t(target->GetRotationPivotY(part)) : -1;
+}
+
+void Command_SCLE(ZELKMachine& machine) {
+    if (GetApp().myDialect == OldDialect) {
+        const int32_t pose = machine.FetchInteger();
+        const float factor = machine.FetchFloat();
+        return TakeTarget(machine)->ScaleOwnImage(pose, factor, machine.partNumber);
+    }
+    const float factor = machine.FetchFloat();
+    const bool on = machine.FetchInteger() != 0;
+    TakeTarget(machine)->SetScale(factor, on, machine.partNumber);
+}
+float FloatRV_SCLE(ZELKMachine& machine) {
+    return GetTarget(machine)->GetScale(machine.partNumber);
+}
+void Command_STRC(ZELKMachine& machine) {
+    const int32_t width = machine.FetchInteger();
+    const int32_t height = machine.FetchInteger();
+    const bool on = machine.FetchInteger() != 0;
+    TakeTarget(machine)->SetStretch(width, height, on, machine.partNumber);
+}
+
+// --- Around the image and through it ---
+
+void Command_ALPH(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    int32_t transparency = machine.FetchInteger();
+    int32_t on = machine.FetchInteger();
+    if (GetApp().myDialect == OldDialect) std::swap(transparency, on);
+    target->SetAlpha(transparency, on != 0, machine.partNumber);
+}
+
+void Command_SHAD(ZELKMachine& machine) {
+    const int32_t transparency = machine.FetchInteger();
+    int32_t x = machine.FetchInteger();
+    int32_t y = machine.FetchInteger();
+    const bool on = machine.FetchInteger() != 0;
+    if (GetApp().myDialect != StationDialect) {
+        x = WrappingSubtract(0, x);
+        y = WrappingSubtract(0, y);
+    }
+    TakeTarget(machine)->SetShadow(transparency, x, y, on);
+}
+
+void Command_OUTL(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const bool on = machine.FetchInteger() != 0;
+    const int32_t red = machine.FetchInteger();
+    const int32_t green = machine.FetchInteger();
+    const int32_t blue = machine.FetchInteger();
+    const int32_t thickness = GetApp().myDialect == StationDialect ? 1 : machine.FetchInteger();
+    if (on)
+        target->SetOutline(uint8_t(red), uint8_t(green), uint8_t(blue), thickness);
+    else
+        target->ClearOutline();
+}
+
+// The ends are places in the world. A line without length takes all lines away.
+void Command_LINE(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    Point from;
+    from.x = machine.FetchInteger();
+    from.y = machine.FetchInteger();
+    Point to;
+    to.x = machine.FetchInteger();
+    to.y = machine.FetchInteger();
+    LineStyle style;
+    for (uint8_t* const value : {&style.red, &style.green, &style.blue, &style.dashLength, &style.gapLength})
+        *value = uint8_t(machine.FetchInteger());
+    if (from == to)
+        target->ResetLines();
+    else
+        target->DrawLine(from, to, style);
+}
+
+// --- The images themselves ---
+
+void Command_BLCK(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const int32_t width = machine.FetchInteger();
+    const int32_t height = machine.FetchInteger();
+    target->SetBlock(width, height, machine.partNumber);
+}
+
+void Command_UCLN(ZELKMachine& machine) {
+    GetTarget(machine)->Unclone(0);
+}
+
+void Command_TRAN(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const bool isAware = machine.FetchInteger() != 0;
+    const int32_t part = machine.FetchInteger();
+    target->SetTransparencyAware(isAware, part);
+}
+// Is the agent transparent there? So it is everywhere beside it.
+int32_t IntegerRV_TRAN(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const auto x = float(machine.FetchInteger());
+    const auto y = float(machine.FetchInteger());
+    return !target->HitTest({x, y}, true);
+}
+
+int32_t IntegerRV_TINT(ZELKMachine& machine) {
+    const int32_t attribute = machine.FetchInteger();
+    TintAmounts amounts;
+    GetTarget(machine)->GetTint(amounts, machine.partNumber);
+    switch (attribute) {
+        case 1:
+            return amounts.red;
+        case 2:
+            return amounts.green;
+        case 3:
+            return amounts.blue;
+        case 4:
+            return amounts.rotation;
+        case 5:
+            return amounts.swap;
+        default:
+            return -1;
+    }
+}
+
+// Writes the agent's sprite file, with its images as they are now.
+void Command_IMGE(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const std::string name = machine.FetchString();
+    if (target.GetHandle().IsCreature()) return;
+    if (!IsPlainName(name)) ThrowRunError(RunError::OutOfRange);
+    target->SaveGallery(FilePath(name + (target->UsesWideImageFormat() ? ".s32" : ".s16"), ImagesDirectory));
+}
+
+const RegisterHandlers registration = {
+    {"MIRA", Command_MIRA}, {"MIRA", IntegerRV_MIRA}, {"FLIP", Command_FLIP},   {"FLIP", IntegerRV_FLIP},
+    {"ROTA", Command_ROTA}, {"ROTA", IntegerRV_ROTA}, {"ROTP", Command_ROTP},   {"ROTP", IntegerRV_ROTP},
+    {"SCLE", Command_SCLE}, {"SCLE", FloatRV_SCLE},   {"STRC", Command_STRC},   {"ALPH", Command_ALPH},
+    {"SHAD", Command_SHAD}, {"OUTL", Command_OUTL},   {"LINE", Command_LINE},   {"BLCK", Command_BLCK},
+    {"UCLN", Command_UCLN}, {"TRAN", Command_TRAN},   {"TRAN", IntegerRV_TRAN}, {"TINT", IntegerRV_TINT},
+    {"IMGE", Command_IMGE},
+};
+
+}  // namespace

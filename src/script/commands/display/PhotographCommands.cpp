@@ -1,0 +1,169 @@
+#include <algorithm>
+
+#include "agents/Agent.h"
+#include "common/ErrorReport.h"
+#include "common/FileNames.h"
+#include "display/cameras/CameraSprite.h"
+#include "display/cameras/MainCamera.h"
+#include "display/cameras/RemoteCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "display/galleries/SharedGallery.h"
+#include "display/images/SpriteFileWriter.h"
+#include "persistence/FilePath.h"
+#include "platform/Files.h"
+#include "script/commands/Handlers.h"
+#include "world/World.h"
+
+// Photographs are sprite files that scripts make of the world, for agents to show. Pictures go to the journal.
+namespace {
+
+bool Exists(const std::string& path) {
+    return platform::GetFileInfo(path).has_value();
+}
+
+// Scripts name files without a directory. What cannot stand in a file's name becomes something that can.
+std::string FetchFileName(ZELKMachine& machine) {
+    std::string name = machine.FetchString();
+    SanitiseFileName(name);
+    return name;
+}
+
+// Within what can be reckoned with: the world ends long before.
+int32_t FetchPlace(ZELKMachine& machine) {
+    constexpr int32_t FarAway = 1 << 30;
+    return std::clamp(machine.FetchInteger(), -FarAway, FarAway);
+}
+
+// --- Photographs ---
+
+bool SaveS16(RenderTarget& picture, const std::string& path) {
+    std::vector<uint16_t> pixels;
+    Size size;
+    if (!GetDisplayEngine().ReadRenderTarget16(picture, pixels, size)) return false;
+    const PlainImage image = {pixels.data(), size.width, size.height};
+    return WriteS16File(path, {&image, 1});
+}
+
+bool SaveS32(RenderTarget& picture, const std::string& path) {
+    std::vector<uint32_t> pixels;
+    Size size;
+    if (!GetDisplayEngine().ReadRenderTarget32(picture, pixels, size)) return false;
+    const RgbaImage image = {pixels.data(), size.width, size.height};
+    return WriteS32File(path, {&image, 1});
+}
+
+// Of a rectangle of the world at its own size, by a camera that is there for nothing else.
+bool TakePhotograph(const Rect& view, const std::string& path, bool (*save)(RenderTarget&, const std::string&)) {
+    constexpr int32_t InFrontOfAll = 10000;
+    RemoteCamera camera(view, view, "", InFrontOfAll);
+    camera.Refresh();
+    RenderTarget* const picture = camera.GetSprite().GetTarget();
+    return picture && save(*picture, path);
+}
+
+[[noreturn]] void ThrowNoPhotograph(const char* source) {
+    constexpr int32_t Photograph = 0;
+    throw Camera::CameraException(BuildErrorMessage("display_engine", 17, source), Photograph);
+}
+
+void MakePhotograph(ZELKMachine& machine, const char* extension, bool (*save)(RenderTarget&, const std::string&),
+                    const char* source) {
+    constexpr int32_t LongestSide = 65535;  // that a sprite file can hold
+    std::string name = FetchFileName(machine);
+    const int32_t x = FetchPlace(machine);
+    const int32_t y = FetchPlace(machine);
+    const int32_t width = machine.FetchInteger();
+    const int32_t height = machine.FetchInteger();
+    machine.FetchInteger();  // a zoom that has no effect
+
+    if (name.empty() || width <= 0 || height <= 0 || width > LongestSide || height > LongestSide)
+        ThrowNoPhotograph(source);
+    name += extension;
+    const Rect view = {x - width / 2, y - height / 2, x - width / 2 + width, y - height / 2 + height};
+    if (!TakePhotograph(view, FilePath(name, ImagesDirectory).GetPathForNewFile(), save)) ThrowNoPhotograph(source);
+    GetWorld().RecordCreatedFile(FilePath(name, ImagesDirectory));
+}
+
+void Command_SNAP(ZELKMachine& machine) {
+    MakePhotograph(machine, ".s16", SaveS16, "DisplayHandlers::Command_SNAP");
+}
+void Command_SN32(ZELKMachine& machine) {
+    MakePhotograph(machine, ".s32", SaveS32, "DisplayHandlers::Command_SN32");
+}
+
+// Is the name taken, by a sprite file in any form?
+int32_t IntegerRV_SNAX(ZELKMachine& machine) {
+    return FilePath(FetchFileName(machine) + ".s16", ImagesDirectory).Exists();
+}
+
+// The world puts a photograph away that nobody shows any more.
+int32_t IntegerRV_LOFT(ZELKMachine& machine) {
+    const std::string name = FetchFileName(machine);
+    for (const char* const extension : {".s32", ".s16"}) {
+        const FilePath file(name + extension, ImagesDirectory);
+        // That very file: another form of it is no photograph.
+        const std::string path = file.GetPathForNewFile();
+        if (!Exists(path)) continue;
+        if (IsImageFileInUse(path)) return 1;
+        GetWorld().MarkFileForAttic(file);
+        return 0;
+    }
+    return IsImageFileInUse(FilePath(name + ".s16", ImagesDirectory).GetFullPath());
+}
+
+// --- Pictures ---
+
+// The next frame, as it is on the screen.
+void Command_SNAW(ZELKMachine& machine) {
+    const std::string name = FetchFileName(machine);
+    if (name.empty()) ThrowRunError(RunError::OutOfRange);
+    const FilePath file(name + ".png", JournalDirectory);
+    GetDisplayEngine().RequestScreenshot(file.GetPathForNewFile());
+    GetMainCamera().Render(true, false);
+    GetWorld().RecordCreatedFile(file);
+}
+
+std::string GetJournalPath(const std::string& name) {
+    return DirectoryManager::GetMainDirectory(JournalDirectory, true) + name;
+}
+
+// Under the first number that is free.
+void Command_PRNT(ZELKMachine& machine) {
+    constexpr int32_t LastNumber = 9999;
+    const auto target = GetTarget(machine);
+    const int32_t pose = machine.FetchInteger();
+    for (int32_t number = 1; number <= LastNumber; ++number) {
+        const std::string path = GetJournalPath("print " + std::to_string(number) + ".png");
+        if (Exists(path)) continue;
+        target->SaveImageAsPng(pose, path, machine.partNumber);
+        return;
+    }
+    DebugPrint("PRNT: the journal is full of prints\n");
+}
+
+// With the extension, unless it has that already.
+std::string FetchPicturePath(ZELKMachine& machine, const std::string& extension) {
+    std::string name = FetchFileName(machine);
+    if (name.empty()) ThrowRunError(RunError::OutOfRange);
+    std::string lowerCase = name;
+    ToLowerInPlace(lowerCase);
+    return GetJournalPath(lowerCase.ends_with(extension) ? name : name + extension);
+}
+
+void Command_BMPS(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const int32_t pose = machine.FetchInteger();
+    target->SaveImageAsBitmap(pose, FetchPicturePath(machine, ".bmp"), machine.partNumber);
+}
+void Command_PNGS(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const int32_t pose = machine.FetchInteger();
+    target->SaveImageAsPng(pose, FetchPicturePath(machine, ".png"), machine.partNumber);
+}
+
+const RegisterHandlers registration = {
+    {"SNAP", Command_SNAP}, {"SN32", Command_SN32}, {"SNAX", IntegerRV_SNAX}, {"LOFT", IntegerRV_LOFT},
+    {"SNAW", Command_SNAW}, {"PRNT", Command_PRNT}, {"BMPS", Command_BMPS},   {"PNGS", Command_PNGS},
+};
+
+}  // namespace

@@ -1,0 +1,43 @@
+#include "app/App.h"
+#include "display/cameras/RemoteCamera.h"
+#include "tests/display/CameraTest.h"
+
+// The view, in scripts.
+namespace {
+
+class CameraWords : public CameraTest {
+  protected:
+    CameraWords() { Show(plain, {0, 2000}); }
+};
+
+}  // namespace
+
+TEST_F(CameraWords, MoveTheView) {
+    const std::string places = " outv wndl outs \" \" outv wndt";
+    Check({{"cmra 100 2100 0" + places, "100 2100"},
+           {"cmra 900 2500 0" + places, "599 2299"},
+           {"cmrp 500 2300 0" + places + " outs \" \" outv cmrx outs \" \" outv cmry", "300 2150 500 2300"},
+           {"cmra 1500 2100 0 cmrp -5 2100 0 cmrt 0" + places,
+            Fail(RunError::NoMetaRoom) + Fail(RunError::NoMetaRoom) + Fail(RunError::NoTarget) + "300 2150"},
+           // Smoothly: nothing has moved yet.
+           {"cmra 100 2100 2 cmrp 350 2200 2" + places, "300 2150"},
+           {"cmrp 2500 2300 0" + places, "2300 2150"}});
+    EXPECT_EQ(theWorld->GetMap().GetCurrentMetaRoomId(), round);
+}
+
+TEST_F(CameraWords, MeasureTheView) {
+    Check({{"outv wndw outs \" \" outv wndh outs \" \" outv wndr outs \" \" outv wndb", "400 300 400 2300"},
+           {"zoom 10 0 0 outv wndw outs \" \" outv wzom", "400 1.000000"},
+           {"scrl 0 outv 1", "1"}});
+    EXPECT_FALSE(camera.IsInputEnabled());
+    EXPECT_EQ(RunThrough("scrl 5 dmap 1"), "");
+    EXPECT_TRUE(camera.IsInputEnabled() && camera.ShowsDebugMap());
+    RunThrough("dmap 0");
+}
+
+TEST_F(CameraWords, ChangeTheScreen) {
+    Check({{"efoo 1 300 -5 128 outv efoo efoo 2 1 1 1 outv efoo efoo 7 0 0 0 outv efoo efoo 0 1 2 3 outv efoo", "1210"},
+           {"outv wdow wdow wdow outs modu", "0OriginalDisplay SDL (no modules)"}});
+    EXPECT_EQ(GetDisplayEngine().cameraTint.blue, 3);
+    EXPECT_TRUE(std::exchange(GetApp().myToggleFullScreenRequested, false));
+}
