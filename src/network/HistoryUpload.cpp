@@ -79,7 +79,8 @@ std::string MakeUpload(const CreatureHistory& history) {
              {history.sex, history.genus, history.variant, history.pointMutations, history.crossoverPoints})
             AppendInteger(message, number);
     }
-    AppendEvents(message, history, [](const LifeEvent& event) { return event.unreported; }, AppendEvent);
+    AppendEvents(
+        message, history, [](const LifeEvent& event) { return event.unreported; }, AppendEvent);
     AppendString(message, history.name == history.reportedName ? std::string() : history.name);
     AppendEvents(
         message, history, [](const LifeEvent& event) { return event.userText != event.reportedUserText; },

@@ -142,8 +142,7 @@ void NetManager::SendFile(const std::string& path) {
         return Report(path, "[VOREL] NetManager: Not sending warp with invalid destination in filename ");
     const auto info = platform::GetFileInfo(path);
     if (!info) return Report(path, "[VOREL] NetManager: Could not stat outbox file ");
-    if (info->size > LongestFile)
-        return Report(path, "[VOREL] NetManager: Outbox file too large for Zandor message ");
+    if (info->size > LongestFile) return Report(path, "[VOREL] NetManager: Outbox file too large for Zandor message ");
     const auto content = platform::ReadWholeFile(path);
     if (!content || int64_t(content->size()) != info->size) return;
     if (client.SendMessage(recipient, Envelope{.kind = Envelope::File}.Write().append(*content)))

@@ -30,8 +30,8 @@ bool Presence::IsOnline(const std::string& user) {
         if (isOver) client.Cancel(*question.poll);
         return isOver;
     });
-    // A server that owes an answer hangs, perhaps: the game does not wait for it again, but looks whether the answer has
-    // come meanwhile.
+    // A server that owes an answer hangs, perhaps: the game does not wait for it again, but looks whether the answer
+    // has come meanwhile.
     const bool mayWait = std::ranges::all_of(questions, [](const auto& asked) { return asked.second.poll->IsDone(); });
     const auto [entry, isNew] = questions.try_emplace(id);
     Question& question = entry->second;

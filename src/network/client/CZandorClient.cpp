@@ -2,6 +2,8 @@
 
 #include <utility>
 
+static constexpr size_t FullInbox = 64 * 1024 * 1024;
+
 // --- The connection ---
 
 void CZandorClient::Connect(ZandorLogin login) {
@@ -26,6 +28,7 @@ void CZandorClient::Disconnect() {
         const std::lock_guard lock(guard);
         // The reading thread must not take the end of the connection for a loss.
         state = State::Offline;
+        roomInInbox.notify_one();
         ended = std::move(connection);
         pendingWatches.clear();
         ForgetUsers();
@@ -50,8 +53,8 @@ void CZandorClient::LogIn(const ZandorLogin& login) {
         connectionId = reply.connection;
         userId = reply.user;
         // The connection reads at once, but what it reads waits for the lock.
-        connection = std::make_unique<VorelLowLevelClient>(
-            std::move(socket), static_cast<VorelLowLevelClientHandlers&>(*this));
+        connection =
+            std::make_unique<VorelLowLevelClient>(std::move(socket), static_cast<VorelLowLevelClientHandlers&>(*this));
         ForgetUsers();
         for (const ZandorId& user : std::exchange(pendingWatches, {})) StartWatching(user);
     }
@@ -110,11 +113,14 @@ std::optional<ZandorUserMessage> CZandorClient::TakeMessage() {
     if (inbox.empty()) return {};
     std::optional<ZandorUserMessage> message = std::move(inbox.front());
     inbox.pop_front();
+    inboxSize -= message->data.size();
+    roomInInbox.notify_one();
     return message;
 }
 
 void CZandorClient::PutBackMessage(ZandorUserMessage message) {
     const std::lock_guard lock(guard);
+    inboxSize += message.data.size();
     inbox.push_front(std::move(message));
 }
 
@@ -224,7 +230,11 @@ bool CZandorClient::ReceiveUserMessage(const VorelMessageHeader& header, VorelSo
     if (!socket.ReadExact(data.data(), data.size())) return false;
     auto message = ReadUserMessage(std::move(data));
     if (!message) return true;
-    const std::lock_guard lock(guard);
+    std::unique_lock lock(guard);
+    // A disk that is full leaves messages here. Further ones stay with the server meanwhile: they come from anybody,
+    // and must not fill the memory.
+    roomInInbox.wait(lock, [this] { return inboxSize < FullInbox || state != State::Online; });
+    inboxSize += message->data.size();
     inbox.push_back(std::move(*message));
     return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <condition_variable>
 #include <cstdint>
 #include <deque>
 #include <map>
@@ -119,6 +120,8 @@ class CZandorClient : private VorelLowLevelClientHandlers {
     std::unique_ptr<VorelLowLevelClient> connection;
 
     std::deque<ZandorUserMessage> inbox;
+    size_t inboxSize = 0;  // in bytes
+    std::condition_variable roomInInbox;
     std::set<ZandorId> pendingWatches;  // to be watched as soon as the client is online
     std::set<ZandorId> watched;
     std::map<ZandorId, bool> presence;  // of the watched, as last reported

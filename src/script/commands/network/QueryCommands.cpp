@@ -57,7 +57,8 @@ void Command_UNIK(ZELKMachine& machine) {
         const auto answer = GetAnswer(nicknames[user], {.type = MessageType::AskNickname, .user = user});
         if (!answer) return machine.RepeatLater();
         nicknames.erase(user);
-        const auto found = ReadPresence(std::string_view(*answer).substr(std::min(answer->size(), sizeof(VorelMessageHeader))));
+        const auto found =
+            ReadPresence(std::string_view(*answer).substr(std::min(answer->size(), sizeof(VorelMessageHeader))));
         if (found) {
             nickname = found->nickname;
             client.SetNickname(user, nickname);

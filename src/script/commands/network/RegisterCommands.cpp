@@ -76,8 +76,9 @@ void Command_HEAD(ZELKMachine& machine) {
 }
 
 const RegisterHandlers registration = {
-    {"NET: WHON", Command_WHON}, {"NET: WHOF", Command_WHOF}, {"NET: WHOZ", Command_WHOZ}, {"NET: HEAR", Command_HEAR},
-    {"NET: ULIN", IntegerRV_ULIN}, {"NET: WHOD", Command_WHOD}, {"NET: HEAD", Command_HEAD},
+    {"NET: WHON", Command_WHON}, {"NET: WHOF", Command_WHOF},   {"NET: WHOZ", Command_WHOZ},
+    {"NET: HEAR", Command_HEAR}, {"NET: ULIN", IntegerRV_ULIN}, {"NET: WHOD", Command_WHOD},
+    {"NET: HEAD", Command_HEAD},
 };
 
 }  // namespace

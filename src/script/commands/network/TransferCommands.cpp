@@ -1,6 +1,8 @@
 #include "common/FileNames.h"
 #include "common/pray/PrayFile.h"
 #include "common/pray/PrayManager.h"
+#include "creature/Creature.h"
+#include "creature/CreatureExport.h"
 #include "network/NetworkImplementation.h"
 #include "persistence/DirectoryManager.h"
 #include "platform/Files.h"
@@ -17,6 +19,34 @@ std::string GetOutboxPath(const std::string& user) {
     const std::string path = GetNetworkModule().manager.MakeOutboxFileName(user);
     if (path.empty()) ThrowNetworkError(NoSuchUser, user);
     return path;
+}
+
+// The creature has left the world, and what was written is all that is left of it: it must get a name under which it is
+// sent.
+void SendCreature(const std::string& unfinished, std::string path, const std::string& user) {
+    for (int attempts = 0; !platform::RenameNew(unfinished, path); ++attempts) {
+        if (attempts == 10) throw ZELKMachineRunError("The creature cannot be sent, and stays in " + unfinished);
+        path = GetOutboxPath(user);
+    }
+}
+
+int32_t IntegerRV_EXPO(ZELKMachine& machine) {
+    CreatureExport creatureExport;
+    creatureExport.type = machine.FetchString();
+    const std::string user = machine.FetchString();
+    const std::string path = GetOutboxPath(user);
+    creatureExport.path = path + ".tmp";
+    creatureExport.isItsOwn = machine.targ == machine.ownr;
+    creatureExport.isWarp = true;
+    const auto creature = GetTargetCreature(machine);
+    try {
+        const CreatureExport::Result result = creatureExport.Run(creature.GetHandle());
+        if (result == CreatureExport::Done) SendCreature(creatureExport.path, path, user);
+        GetNetworkModule().manager.SendOutbox();
+        return result;
+    } catch (const PrayException& exception) {
+        RethrowAsRunError(exception);
+    }
 }
 
 int32_t IntegerRV_MAKE(ZELKMachine& machine) {
@@ -56,6 +86,10 @@ void StringRV_FROM(ZELKMachine& machine, std::string& value) {
     if (FileExtension(path) == NetManager::WarpExtension) value = UserIdTextFromFileName(path);
 }
 
-const RegisterHandlers registration = {{"NET: MAKE", IntegerRV_MAKE}, {"NET: FROM", StringRV_FROM}};
+const RegisterHandlers registration = {
+    {"NET: EXPO", IntegerRV_EXPO},
+    {"NET: MAKE", IntegerRV_MAKE},
+    {"NET: FROM", StringRV_FROM},
+};
 
 }  // namespace
