@@ -27,6 +27,7 @@ int main(int argc, char** argv) {
         MakeCatalogues(source / "catalogue", argc > 3 ? argv[3] : "", made);
         MakeScripts(source / "scripts", made);
         MakePictures(source / "sprites", "Images", made);
+        MakeFonts(source / "sprites", made);
         MakePictures(source / "scenes", "Backgrounds", made);
         MakeBodies(source / "body", made);
         MakeSounds(source / "sounds", made);

@@ -27,8 +27,10 @@ void App::SetUpSound() {
         return;
     }
     theMusicManager = std::make_unique<MusicManager>();
-    if (theMusicManager->LoadScrambled())
-        theMusicManager->SetVolume(float(percent) / 100);
-    else
+    if (!theMusicManager->LoadScrambled()) {
         theMusicManager.reset();
+        return;
+    }
+    theMusicManager->SetVolume(float(percent) / 100);
+    theMusicManager->Start();
 }

@@ -6,6 +6,7 @@
 #include <iostream>
 
 #include "app/App.h"
+#include "app/assets/PendingUpdates.h"
 #include "app/CommandLine.h"
 #include "app/input/EventHandler.h"
 #include "app/input/InputQueue.h"
@@ -102,7 +103,9 @@ bool ReadGame() {
                          "InitInstance");
         return false;
     }
-    return DirectoryManager::ReadFromConfigurationFiles() && GetApp().RefreshCatalogue();
+    if (!DirectoryManager::ReadFromConfigurationFiles()) return false;
+    ApplyPendingUpdates();
+    return GetApp().RefreshCatalogue();
 }
 
 bool StartSdl() {

@@ -70,10 +70,9 @@ Creature::~Creature() {
 
 void Creature::CompleteConstruction() {
     try {
-        for (const auto& faculty : faculties) {
-            faculty->AttachToCreature(*this, *this);
-            faculty->Init();
-        }
+        // All of them, before one can fail: the creature lives on without what is missing.
+        for (const auto& faculty : faculties) faculty->AttachToCreature(*this, *this);
+        for (const auto& faculty : faculties) faculty->Init();
         if (!ReadFromGenome())
             constructionError = BuildErrorMessage("creature_error", 0, "Creature::Creature", GetMoniker());
         GetSensoryFaculty().SizeToFriendOrFoeLobe();

@@ -133,7 +133,8 @@ void Creature::RelinkRememberedAgents() {
         Creature& other = creature.AsCreature();
         std::vector<SensoryFaculty::Acquaintance>& others = other.GetSensoryFaculty().acquaintances;
         const auto known = std::ranges::find(others, moniker, &SensoryFaculty::Acquaintance::moniker);
-        if (known == others.end()) continue;
+        // They keep a friend who lives here: this one is going to be a copy of it.
+        if (known == others.end() || known->agent.IsValid()) continue;
         known->agent = selfHandle;
         known->since = other.GetLifeFaculty().GetAgeInTicks();
     }

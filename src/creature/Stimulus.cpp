@@ -42,7 +42,11 @@ bool Stimulus::Reaches(const Agent& listener) const {
 }
 
 void Stimulus::Send(bool nounFromSource) {
-    if (source.IsValid() && nounFromSource && mode != OneCreature) noun = SensoryFaculty::GetCategoryOfAgent(source);
+    if (mode != OneCreature) {
+        // Nobody perceives what is not there.
+        if (!source.IsValid()) return;
+        if (nounFromSource) noun = SensoryFaculty::GetCategoryOfAgent(source);
+    }
     // Built when a listener first needs it, and shared by all of them.
     CreatureNames names;
     // What a stimulus does may change the list.

@@ -57,7 +57,8 @@ void MidiPlayer::SetMidiMuted(bool mute) {
 }
 
 void MidiPlayer::SetVolume(int32_t percent) {
-    device.SetVolume(std::clamp(percent, 0, 100) * 10);
+    volume = std::clamp(percent, 0, 100);
+    device.SetVolume(volume * 10);
 }
 
 void MidiPlayer::Update() {

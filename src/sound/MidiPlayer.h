@@ -23,6 +23,9 @@ class MidiPlayer {
     void SetMidiMuted(bool mute);
     // From 0 to 100.
     void SetVolume(int32_t percent);
+    int32_t GetVolume() const { return volume; }
+    // In three steps: below 10, below 25, and above.
+    void SetCoarseVolume(int32_t level) { SetVolume(level < 10 ? 32 : level < 25 ? 89 : 100); }
     // Several times a second: begins a track again that has come to its end.
     void Update();
 
@@ -34,6 +37,7 @@ class MidiPlayer {
     std::string currentTrack;
     std::map<std::string, double> positions;  // in milliseconds
     std::string failedTrack;                  // the last that could not be opened: reported once, not every second
+    int32_t volume = 100;
     bool playing = false;
     bool muted = false;
 };

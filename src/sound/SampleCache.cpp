@@ -78,8 +78,14 @@ SoundSample* SampleCache::FindOrLoad(const std::string& name) {
 
 SoundSample* SampleCache::FindOrLoadWave(uint32_t waveNumber) {
     if (const auto found = waves.find(waveNumber); found != waves.end()) return found->second.get();
+    // The music may ask for it many times a second.
+    if (damagedWaves.contains(waveNumber)) return nullptr;
     std::unique_ptr<SoundSample> sample = ReadWave(waveNumber);
-    return sample ? waves.emplace(waveNumber, std::move(sample)).first->second.get() : nullptr;
+    if (!sample) {
+        damagedWaves.insert(waveNumber);
+        return nullptr;
+    }
+    return waves.emplace(waveNumber, std::move(sample)).first->second.get();
 }
 
 // After 12 bytes the file lists where each wave begins and how long it is. What all waves begin with is left out there.
@@ -121,6 +127,7 @@ bool SampleCache::OpenMusicFile(const std::string& name) {
     musicFile.clear();
     musicFileName.clear();
     musicFileSize = 0;
+    damagedWaves.clear();
     const FilePath file(name, SoundsDirectory);
     if (!file.Exists()) return false;
     musicFile.open(file.GetFullPath(), std::ios::binary | std::ios::ate);

@@ -39,5 +39,6 @@ class SampleCache {
     std::ifstream musicFile;
     std::string musicFileName;
     int64_t musicFileSize = 0;
-    std::vector<char> waveBytes;  // of the last wave read
+    std::vector<char> waveBytes;      // of the last wave read
+    std::set<uint32_t> damagedWaves;  // that have been reported
 };

@@ -25,6 +25,12 @@ float GetMasterGain(int32_t volume) {
     return level * level;
 }
 
+// By one frame's step.
+float Approach(float gain, float target) {
+    constexpr float step = 1.0f / 256;
+    return gain < target ? std::min(gain + step, target) : std::max(gain - step, target);
+}
+
 }  // namespace
 
 void SoundChannel::Take(SoundSample& sound, int32_t newVolume, int32_t newPan, bool isLooping, bool isControlled,
@@ -55,6 +61,7 @@ bool SoundChannel::CreateStream(int32_t masterVolume) {
     playFrame = startFrame;
     finished = false;
     ApplyVolume(masterVolume);
+    heardGains = GetGains();
     SDL_SetAudioStreamGetCallback(stream, Feed, this);
     return true;
 }
@@ -63,7 +70,6 @@ bool SoundChannel::CreateStream(int32_t masterVolume) {
 void SoundChannel::DestroyStream() {
     if (stream) SDL_DestroyAudioStream(stream);
     stream = nullptr;
-    hasGain = false;
 }
 
 bool SoundChannel::HasEnded() const {
@@ -77,8 +83,8 @@ void SoundChannel::SetVolumeAndPan(int32_t newVolume, int32_t newPan) {
 
 void SoundChannel::ApplyVolume(int32_t masterVolume) {
     const int32_t heard = std::clamp(volume, SoundManager::Silence, 0);
-    if (!stream || (hasGain && heard == appliedVolume && masterVolume == appliedMaster)) return;
-    hasGain = SDL_SetAudioStreamGain(stream, GetGain(heard) * GetMasterGain(masterVolume));
+    if (heard == appliedVolume && masterVolume == appliedMaster) return;
+    gain = GetGain(heard) * GetMasterGain(masterVolume);
     appliedVolume = heard;
     appliedMaster = masterVolume;
 }
@@ -99,20 +105,29 @@ void SDLCALL SoundChannel::Feed(void* channel, SDL_AudioStream* stream, int want
     if (wanted > 0) static_cast<SoundChannel*>(channel)->FeedFrames(stream, wanted);
 }
 
+SoundChannel::Gains SoundChannel::GetGains() const {
+    const int32_t side = pan;
+    return {gain * GetGain(-std::max(side, 0)), gain * GetGain(std::min(side, 0))};
+}
+
 void SoundChannel::FeedFrames(SDL_AudioStream* target, int64_t wantedBytes) {
     if (finished) return;
     constexpr uint32_t blockFrames = 1024;
     constexpr int frameBytes = 2 * sizeof(float);
     std::array<float, 2 * blockFrames> block;
-    const int32_t side = pan;
-    const float left = GetGain(-std::max(side, 0));
-    const float right = GetGain(std::min(side, 0));
+    const Gains gains = GetGains();
     while (true) {
         const uint32_t frames = std::min(sample->frameCount - std::min(playFrame, sample->frameCount), blockFrames);
         const float* const source = sample->data.get() + size_t(playFrame) * 2;
-        for (uint32_t i = 0; i < frames; ++i) {
-            block[2 * i] = source[2 * i] * left;
-            block[2 * i + 1] = source[2 * i + 1] * right;
+        uint32_t i = 0;
+        for (; i < frames && heardGains != gains; ++i) {
+            heardGains = {Approach(heardGains.left, gains.left), Approach(heardGains.right, gains.right)};
+            block[2 * i] = source[2 * i] * heardGains.left;
+            block[2 * i + 1] = source[2 * i + 1] * heardGains.right;
+        }
+        for (; i < frames; ++i) {
+            block[2 * i] = source[2 * i] * gains.left;
+            block[2 * i + 1] = source[2 * i + 1] * gains.right;
         }
         if (frames > 0 && !SDL_PutAudioStreamData(target, block.data(), int(frames) * frameBytes)) return;
         playFrame += frames;

@@ -45,14 +45,25 @@ class SoundChannel {
     bool IsControlled() const { return controlled; }
 
   private:
+    // What the samples of each side are multiplied by.
+    struct Gains {
+        bool operator==(const Gains&) const = default;
+
+        float left = 0;
+        float right = 0;
+    };
+
     static void Feed(void* channel, SDL_AudioStream* stream, int wanted, int total);
     void FeedFrames(SDL_AudioStream* target, int64_t wantedBytes);
+    Gains GetGains() const;
 
-    // The audio thread reads these while there is a stream; but for the pan, they change only without one.
+    // The audio thread reads these while there is a stream; but for gain and pan, they change only without one.
     SoundSample* sample = nullptr;
+    std::atomic<float> gain = 0;  // of both volumes
     std::atomic<int32_t> pan = 0;
     bool looping = false;
     uint32_t playFrame = 0;
+    Gains heardGains;  // they follow within some milliseconds: a jump would click
     // Set by the audio thread: all frames are in the stream.
     std::atomic<bool> finished = false;
 
@@ -63,8 +74,7 @@ class SoundChannel {
     uint32_t startFrame = 0;
     uint32_t generation = 0;
 
-    // What the stream's gain was made of; it must be set when there is none.
-    bool hasGain = false;
-    int32_t appliedVolume = 0;
-    int32_t appliedMaster = 0;
+    // What the gain was made of: at first, of nothing but silence.
+    int32_t appliedVolume = -10000;
+    int32_t appliedMaster = -10000;
 };

@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include <SDL3/SDL_timer.h>
+
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
@@ -148,7 +150,7 @@ std::string World::ChooseLayeredTrack() const {
 void UpdateMidiMusic() {
     if (theMusicManager && theMusicSoundManager) {
         theMusicSoundManager->Update();
-        theMusicManager->Update();
+        theMusicManager->Update(SDL_GetTicks());
     }
     theMidiPlayer.Update();
 }
@@ -178,7 +180,7 @@ void World::ApplySoundSettings() {
     if (GetApp().myDialect == 1 && theSoundManager) {
         const ZELKVar* const volume = gameVariables.Find("engine_volume");
         if (volume && volume->IsInteger() && volume->GetInteger() != 0)
-            theMidiPlayer.SetVolume(volume->GetInteger() < 10 ? 32 : volume->GetInteger() < 25 ? 89 : 100);
+            theMidiPlayer.SetCoarseVolume(volume->GetInteger());
         ApplyMidiMute();
     }
     const int32_t options = gameVariables.GetInteger("engine_mute_options");

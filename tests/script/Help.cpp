@@ -111,3 +111,18 @@ TEST(HtmlDocumentation, GroupsWordsByCategory) {
     EXPECT_EQ(headings, std::vector<std::string>(categories.begin() + 1, categories.end()));
     EXPECT_THAT(page, HasSubstr("</h1>\n<a href=\"#Agents\"> Agents</a> \n<a href=\"#Brain\"> Brain</a> \n"));
 }
+
+TEST(HtmlDocumentation, HasTablesOfEqualRows) {
+    std::vector<std::string_view> titles;
+    for (const DocumentationTable* const table : GetDocumentationTables()) {
+        ASSERT_EQ(table->front().size(), 1u);
+        titles.push_back(table->front().front());
+        for (size_t row = 2; row < table->size(); ++row)
+            EXPECT_THAT((*table)[row].size(), testing::AnyOf(0u, (*table)[1].size())) << titles.back() << " " << row;
+    }
+    EXPECT_THAT(titles, testing::UnorderedElementsAre("Attribute Flags", "Creature Permissions", "Debug Keys",
+                                                      "Emitter Locus Numbers", "Game Variables",
+                                                      "Machine Configuration (machine.cfg)", "Message Numbers",
+                                                      "Receptor Locus Numbers", "Script Numbers", "Stimulus Numbers",
+                                                      "User Configuration (user.cfg)", "Zure Variables"));
+}

@@ -23,13 +23,14 @@ class ShaderWords : public TargetTest {
 }  // namespace
 
 TEST_F(ShaderWords, ChangeAgents) {
-    CheckSimple(
-        {{"shdr \"Glow\" {1 2.5} outs shdr shdr \"\" {} outs shdr", "glow"},
-         {"shdr \"wave\" {} shdb 1 2 3 4 outv shdb", "4"},
-         {"shdr \"none\" {} shdr \"bad\" {} outs shdr",
-          Fail(RunError::NoShader, "none") + Fail(RunError::ShaderFailed, "bad")},
-         {"shdr \"\" 5 shdr \"\" {\"x\"}", Fail(RunError::NotAList) + Fail(RunError::NotANumber)},
-         {"setl va00 {} reps 65 pshb va00 1 repe shdr \"glow\" va00", Fail(RunError::TooManyShaderParameters)}});
+    std::string many;
+    for (int32_t i = 0; i < 65; ++i) many += " 1";
+    CheckSimple({{"shdr \"Glow\" {1 2.5} outs shdr shdr \"\" {} outs shdr", "glow"},
+                 {"shdr \"wave\" {} shdb 1 2 3 4 outv shdb", "4"},
+                 {"shdr \"none\" {} shdr \"bad\" {} outs shdr",
+                  Fail(RunError::NoShader, "none") + Fail(RunError::ShaderFailed, "bad")},
+                 {"shdr \"\" 5 shdr \"\" {\"x\"}", Fail(RunError::NotAList) + Fail(RunError::NotANumber)},
+                 {"shdr \"glow\" {" + many + "}", Fail(RunError::TooManyShaderParameters)}});
     Check({{"shdr \"none\" {}", Fail(RunError::NoTarget)}});
     const UserSetting off("UserShaders", "0");
     ClearShaderPacks();

@@ -283,14 +283,6 @@ TEST(Vocabulary, HasHelpTextsWhoseMarkupHolds) {
                 if (cell.size() > 2 && cell.front() == '@' && cell[1] != '#')
                     places.emplace(cell.substr(1, cell.size() - 2));
     }
-    // Headings and entries of tables that belong to other modules.
-    for (const char* const place :
-         {"Attribute Flags", "Activateable", "Floatable", "Greedy Cabin", "Invisible", "Creature Permissions",
-          "Message Numbers", "Stimulus Numbers", "Receptor Locus Numbers", "Emitter Locus Numbers", "Game Variables",
-          "Zure Variables", "engine_metabolic_fairness", "engine_music_mood", "engine_nudge_border_t",
-          "engine_other_world", "engine_rezazuzaz_save_passwords"})
-        places.emplace(place);
-
     const std::set<std::string, std::less<>> tags = {"p",      "br", "b",   "/b", "i",   "/i", "table border=1",
                                                      "/table", "tr", "/tr", "th", "/th", "td", "/td"};
     ForEachWord([&](const CommandDescription& word) {

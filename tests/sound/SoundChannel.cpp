@@ -91,6 +91,33 @@ TEST(SoundChannel, PlaysToTheEndOrOverAndOver) {
     EXPECT_THAT(Hear(channel, 1), ElementsAre());
 }
 
+// A jump between two samples would click.
+TEST(SoundChannel, GlidesToAnotherVolumeAndPan) {
+    SoundSample sample = MakeSample(4000);
+    std::fill_n(sample.data.get(), 8000, 1.0f);
+    SoundChannel channel;
+    channel.Take(sample, SoundManager::Silence, 0, true, false, 0);
+    ASSERT_TRUE(channel.CreateStream(0));
+    std::vector<float> heard = Hear(channel, 3000);
+    EXPECT_EQ(heard.back(), 0);
+
+    const struct {
+        int32_t volume, pan, master;
+        float left, right;
+    } cases[] = {{0, 0, 0, 1, 1}, {-2000, 0, 0, 0.1f, 0.1f}, {0, -10000, 0, 1, 0}, {0, 0, -5000, 0.25f, 0.25f}};
+    for (const auto& [volume, pan, master, left, right] : cases) {
+        channel.SetVolumeAndPan(volume, pan);
+        channel.ApplyVolume(master);
+        const std::vector<float> next = Hear(channel, 3000);
+        heard.insert(heard.end(), next.begin(), next.end());
+        EXPECT_NEAR(heard.end()[-2], left, 1e-5) << volume << " " << pan << " " << master;
+        EXPECT_NEAR(heard.back(), right, 1e-5) << volume << " " << pan << " " << master;
+    }
+    float largestJump = 0;
+    for (size_t i = 2; i < heard.size(); ++i) largestJump = std::max(largestJump, std::fabs(heard[i] - heard[i - 2]));
+    EXPECT_LT(largestJump, 0.01f);
+}
+
 TEST(SoundDevice, BendsWhatIsTooLoud) {
     constexpr float infinity = std::numeric_limits<float>::infinity();
     std::vector<float> samples = {0.5f, -0.98f, 1, -1, 2, 3e38f, infinity, -infinity, std::nanf("")};

@@ -67,7 +67,8 @@ class PosedPart {
             const auto joint = seen->joints.find(name);
             const Vertex place = joint == seen->joints.end() ? Vertex{} : joint->second;
             const bool isHip = std::string_view(name).ends_with("-hip");
-            const Vertex moved = Move(place, {}, true, isHip);
+            Vertex moved = Move(place, {}, true, isHip);
+            if (angle == 0 && *name) moved.y -= part.lift * scale;
             joints.push_back({std::round(moved.x), std::round(moved.y)});
         }
         return joints;

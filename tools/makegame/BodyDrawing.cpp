@@ -50,6 +50,8 @@ class BodyReader : DrawingReader {
             while (HasMore()) numbers.push_back(TakeNumber());
         } else if (word == "sit") {
             GetPart().sit = TakeNumber();
+        } else if (word == "lift") {
+            GetPart().lift = TakeNumber();
         } else if (word == "shut") {
             GetPart().shut = TakeGroup();
         } else if (word == "face") {

@@ -21,9 +21,10 @@
 //     back                             the same from behind, when that is not the mirror image of the front
 //
 // More about a part, before its views: "turns A B ..." and "widths A B ..." make a set of pictures for each number,
-// turned or widened; "sit N": in the last pose the legs hang so much higher. Heads have faces: "at eye 7 -13" in a view
-// is a place, "at eye -5 -13 -1" a place with its picture turned round. "face eye round mouth smile" puts groups there.
-// "shut GROUP" is for the eye when it is closed.
+// turned or widened; "sit N": in the last pose the legs hang so much higher; "lift N": in the first pose a foot does
+// not stand, but counts as so much higher than it looks. Heads have faces: "at eye 7 -13" in a view is a place, "at eye
+// -5 -13 -1" a place with its picture turned round. "face eye round mouth smile" puts groups there. "shut GROUP" is for
+// the eye when it is closed.
 //
 // "part a like a" begins with all that was said about that part before; a view that is said again only gets more
 // shapes. "clothes b 0" is drawn over part b; clothes with the same number go into the same file.
@@ -50,6 +51,7 @@ struct BodyDrawing {
         std::vector<double> turns;
         std::vector<double> widths;
         double sit = 0;
+        double lift = 0;
         std::array<Seen, ViewCount> views;
         std::vector<std::map<std::string, Shapes>> faces;
         Shapes shut;

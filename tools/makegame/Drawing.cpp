@@ -10,8 +10,7 @@ class GalleryReader : DrawingReader {
 
     Drawing Read() {
         ReadLines();
-        if (drawing.name.empty() || drawing.width <= 0 || drawing.height <= 0 || drawing.frames.empty())
-            Fail("a gallery needs a name, a size and a frame");
+        if (drawing.name.empty() || drawing.frames.empty()) Fail("a gallery needs a name, a size and a frame");
         return std::move(drawing);
     }
 
@@ -21,17 +20,18 @@ class GalleryReader : DrawingReader {
             drawing.name = Take();
             drawing.format = Take();
         } else if (word == "size") {
-            drawing.width = int(TakeNumber());
-            drawing.height = int(TakeNumber());
+            width = int(TakeNumber());
+            height = int(TakeNumber());
         } else if (word == "frame") {
-            Shapes frame;
+            if (width <= 0 || height <= 0) Fail("a frame needs a size");
+            Drawing::Frame frame{width, height, {}};
             if (IsNext("like")) {
                 const size_t number = size_t(TakeNumber());
                 if (number >= drawing.frames.size()) Fail("there is no such frame yet");
-                frame = drawing.frames[number];
+                frame.shapes = drawing.frames[number].shapes;
             }
             drawing.frames.push_back(std::move(frame));
-            shapes = &drawing.frames.back();
+            shapes = &drawing.frames.back().shapes;
         } else {
             return false;
         }
@@ -39,6 +39,8 @@ class GalleryReader : DrawingReader {
     }
 
     Drawing drawing;
+    int width = 0;
+    int height = 0;
 };
 
 }  // namespace

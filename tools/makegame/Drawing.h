@@ -9,7 +9,7 @@
 // Pictures as text, one file for each gallery:
 //
 //     gallery berries s16              name and format: s16, c16, s32, blk or bmp
-//     size 16 16
+//     size 16 16                       of the frames that follow
 //     frame
 //       ellipse 8 9 5 5 fill 90b060 line 405030
 //     frame like 0                     all shapes of frame 0, then more
@@ -17,11 +17,14 @@
 //
 // DrawingReader.h tells what shapes there are. Hard edges are made of soft ones in the 16-bit formats.
 struct Drawing {
+    struct Frame {
+        int width;
+        int height;
+        Shapes shapes;
+    };
     std::string name;
     std::string format;
-    int width = 0;
-    int height = 0;
-    std::vector<Shapes> frames;
+    std::vector<Frame> frames;
 };
 
 // Throws SourceError.

@@ -82,10 +82,10 @@ void MakePictures(const fs::path& folder, const std::string& target, MadeFolder&
         if (!made.Needs(name, {file})) continue;
         fs::create_directories((made / name).parent_path());
         std::vector<Picture> pictures;
-        for (const Shapes& frame : drawing.frames) {
-            Canvas canvas(drawing.width, drawing.height);
-            PaintShapes(canvas, frame);
-            pictures.push_back({canvas.GetPixels(), drawing.width, drawing.height});
+        for (const Drawing::Frame& frame : drawing.frames) {
+            Canvas canvas(frame.width, frame.height);
+            PaintShapes(canvas, frame.shapes);
+            pictures.push_back({canvas.GetPixels(), frame.width, frame.height});
         }
         if (!WriteGallery((made / name).string(), pictures)) throw SourceError(file, "cannot be written as " + name);
         made.CountWritten();

@@ -2,7 +2,8 @@
 
 #include <cmath>
 
-// The C library's functions may differ in the last digit from machine to machine. Good for up to half a turn either way.
+// The C library's functions may differ in the last digit from machine to machine. Good for up to half a turn either
+// way.
 inline double Sine(double degrees) {
     const double angle = degrees * 3.14159265358979 / 180;
     double term = angle, sum = angle;

@@ -16,6 +16,8 @@ void MakeCatalogues(const std::filesystem::path& catalogue, const std::filesyste
 void MakeScripts(const std::filesystem::path& scripts, MadeFolder& made);
 // Drawings (see Drawing.h) become sprite files and backgrounds.
 void MakePictures(const std::filesystem::path& drawings, const std::string& target, MadeFolder& made);
+// Letters, drawn as text (see Fonts.cpp), become sprite files.
+void MakeFonts(const std::filesystem::path& fonts, MadeFolder& made);
 // The parts of creatures' bodies (see BodyDrawing.h), with the places where they are joined, and their clothes.
 void MakeBodies(const std::filesystem::path& bodies, MadeFolder& made);
 // Sounds (see Tunes.cpp) become wave files.

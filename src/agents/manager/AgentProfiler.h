@@ -3,6 +3,7 @@
 #include <SDL3/SDL_timer.h>
 
 #include <cstdint>
+#include <iosfwd>
 
 #include "agents/Agent.h"
 
@@ -21,6 +22,11 @@ struct AgentProfiler {
         agent.profileTime += SDL_GetPerformanceCounter() - start;
         return true;
     }
+
+    // Forgets all figures and begins to measure.
+    void Restart();
+    // A table for spreadsheets, with a line for each kind of agent.
+    void WriteReport(std::ostream& output) const;
 };
 
 inline AgentProfiler theAgentProfiler;

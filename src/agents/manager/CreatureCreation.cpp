@@ -46,6 +46,8 @@ AgentHandle AgentManager::MakeCreature(int32_t family, const AgentHandle& geneHo
         ReportFailure(*creature, family, moniker, traits, source);
         return handle;
     } catch (const BasicException& exception) {
+        // Nobody was born: the genome is still that of its holder.
+        geneHolder.AsAgent().GetGenomeSlots().Set(slot, moniker);
         ShowExceptionError(exception, source);
         return {};
     }
@@ -88,16 +90,4 @@ int32_t AgentManager::ChooseCreaturePlane(const AgentHandle& creature) {
         plane = int64_t(other) + 1;
     }
     return int32_t(std::min<int64_t>(plane, std::numeric_limits<int32_t>::max()));
-}
-
-void AgentManager::RebuildCreatureBodies(const std::string& fileName, int32_t directoryKind) {
-    for (const AgentHandle& creature : std::vector(creatures))
-        if (creature.IsSkeletalCreature() && creature.AsSkeletalCreature().UsesBodyFile(fileName, directoryKind))
-            creature.AsSkeletalCreature().RebuildBody();
-}
-
-void AgentManager::ReapplyCreatureOverlays(const std::string& fileName) {
-    for (const AgentHandle& creature : std::vector(creatures))
-        if (creature.IsSkeletalCreature() && creature.AsSkeletalCreature().UsesOverlayFile(fileName))
-            creature.AsSkeletalCreature().ReloadOverlays();
 }

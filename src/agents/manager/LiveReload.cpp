@@ -1,15 +1,30 @@
 #include "agents/manager/AgentManager.h"
+#include "creature/body/SkeletalCreature.h"
+
+namespace {
 
 // What was replaced may be damaged: an agent that cannot show it does not keep the others from it.
-template <typename Do>
-static void TryForEachAgent(AgentManager& manager, Do tryAgent) {
-    manager.ForEachAgent([&](Agent& agent) {
-        try {
-            tryAgent(agent);
-        } catch (const BasicException&) {
-        }
-    });
+template <typename T, typename Do>
+void Try(T& agent, Do change) {
+    try {
+        change(agent);
+    } catch (const BasicException&) {
+    }
 }
+
+template <typename Do>
+void TryForEachAgent(AgentManager& manager, Do change) {
+    manager.ForEachAgent([&](Agent& agent) { Try(agent, change); });
+}
+
+template <typename Do>
+void TryForEachSkeleton(const AgentManager& manager, Do change) {
+    const std::vector<AgentHandle> creatures = manager.GetCreatures();
+    for (const AgentHandle& creature : creatures)
+        if (creature.IsSkeletalCreature()) Try(creature.AsSkeletalCreature(), change);
+}
+
+}  // namespace
 
 void AgentManager::GalleryReleasing(Gallery& gallery) {
     TryForEachAgent(*this, [&](Agent& agent) { agent.GalleryReleasing(gallery); });
@@ -17,4 +32,16 @@ void AgentManager::GalleryReleasing(Gallery& gallery) {
 
 void AgentManager::RefreshAgentGalleries(Gallery& gallery) {
     TryForEachAgent(*this, [&](Agent& agent) { agent.GalleryReloaded(gallery); });
+}
+
+void AgentManager::RebuildCreatureBodies(const std::string& fileName, int32_t directoryKind) {
+    TryForEachSkeleton(*this, [&](SkeletalCreature& creature) {
+        if (creature.UsesBodyFile(fileName, directoryKind)) creature.RebuildBody();
+    });
+}
+
+void AgentManager::ReapplyCreatureOverlays(const std::string& fileName) {
+    TryForEachSkeleton(*this, [&](SkeletalCreature& creature) {
+        if (creature.UsesOverlayFile(fileName)) creature.ReloadOverlays();
+    });
 }

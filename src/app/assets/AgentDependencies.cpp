@@ -45,6 +45,7 @@ int32_t ScanAgentDependencies(const std::string& agentName, bool install) {
     }
 
     const std::string package = GetPrayManager().GetChunkParentFile(agentName);
+    const DependencyBatch batch;
     for (size_t i = 0; i < files.size(); ++i)
         if (!InstallDependencyFile(files[i].first, files[i].second, install, package)) return int32_t(i + 1);
     return 0;

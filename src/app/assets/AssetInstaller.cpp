@@ -1,18 +1,289 @@
 #include "app/assets/AssetInstaller.h"
 
+#include <algorithm>
+#include <cstring>
+#include <iostream>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "agents/manager/AgentManager.h"
+#include "app/App.h"
+#include "app/assets/PendingUpdates.h"
+#include "common/ConfigFile.h"
 #include "common/FileNames.h"
+#include "common/FlightRecorder.h"
 #include "common/pray/PrayManager.h"
+#include "creature/body/BodyPartFiles.h"
+#include "display/cameras/MainCamera.h"
+#include "display/cameras/RemoteCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "display/galleries/Gallery.h"
+#include "display/galleries/SafeImageConvert.h"
+#include "display/galleries/SharedGallery.h"
+#include "display/galleries/TintedGalleryCache.h"
+#include "display/images/SpriteFileReader.h"
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
+
+namespace {
+
+// --- What has to be done after files have changed, at once or at the end of a batch ---
+
+int32_t batchDepth = 0;
+bool shadersChanged = false;
+bool bodyFilesChanged = false;
+
+void TakeUpChanges() {
+    if (batchDepth > 0) return;
+    if (std::exchange(bodyFilesChanged, false)) ClearBodyPartFileCaches();
+    if (std::exchange(shadersChanged, false)) GetDisplayEngine().ReloadShaders();
+}
+
+// --- Files ---
+
+bool Exists(const std::string& path) {
+    return platform::GetFileInfo(path).has_value();
+}
+
+std::string GetLowerExtension(const std::string& path) {
+    std::string extension = FileExtension(path);
+    ToLowerInPlace(extension);
+    return extension;
+}
+
+// Beside a picture lies a small file that tells how it is cut.
+std::string MakeHeaderName(const std::string& picture) {
+    return StripExtension(picture) + ".hed";
+}
+
+void Report(const std::string& message) {
+    std::cerr << message << std::endl;
+    FlightRecorder::Log(FlightRecorder::Error, "%s", message);
+}
+
+// Gone with the object.
+class TemporaryFile {
+  public:
+    TemporaryFile(const std::string& target, const std::string& bytes)
+        : path(MakePendingTempPath(target, "." + FileExtension(target))),
+          isWritten(platform::WriteWholeFile(path, bytes, platform::Flush::Later)) {}
+    ~TemporaryFile() { platform::DeleteFile(path); }
+    TemporaryFile(const TemporaryFile&) = delete;
+    TemporaryFile& operator=(const TemporaryFile&) = delete;
+
+    const std::string path;
+    const bool isWritten;
+};
+
+// Writes files, and can put back what was there before.
+class Replacement {
+  public:
+    bool Write(const FileContent& file) {
+        std::optional<std::string> old;
+        if (Exists(file.path)) {
+            old = platform::ReadWholeFile(file.path);
+            if (!old) return false;
+        }
+        if (!platform::WriteWholeFile(file.path, *file.bytes, platform::Flush::Later)) return false;
+        replaced.push_back({file.path, std::move(old)});
+        return true;
+    }
+
+    bool RollBack() {
+        bool isRestored = true;
+        for (const auto& [path, old] : replaced)
+            isRestored &=
+                old ? platform::WriteWholeFile(path, *old, platform::Flush::Later) : platform::DeleteFile(path);
+        replaced.clear();
+        return isRestored;
+    }
+
+  private:
+    struct OldFile {
+        std::string path;
+        std::optional<std::string> bytes;  // nothing when there was none
+    };
+    std::vector<OldFile> replaced;
+};
+
+// --- Images ---
+
+bool HoldsImages(int32_t directoryKind) {
+    return directoryKind == ImagesDirectory || directoryKind == OverlayDataDirectory ||
+           directoryKind == BackgroundsDirectory;
+}
+
+// In the pixel format of the display engine: the gallery that loads the file would change it to that anyway.
+PrayChunkPtr ConvertImages(PrayChunkPtr bytes, const std::string& target) {
+    const std::string extension = GetLowerExtension(target);
+    uint32_t flags = 0;
+    if ((extension != "s16" && extension != "c16" && extension != "blk") || bytes->size() < sizeof flags) return bytes;
+    std::memcpy(&flags, bytes->data(), sizeof flags);
+    if (flags & SpriteHasPngData || GetSpriteFormat(flags) == GetDisplayEngine().GetPixelFormat()) return bytes;
+    const TemporaryFile copy(target, *bytes);
+    if (!copy.isWritten || !SafeImageConvert(copy.path)) return bytes;
+    auto converted = platform::ReadWholeFile(copy.path);
+    return converted ? std::make_shared<const std::string>(std::move(*converted)) : bytes;
+}
+
+// The gallery whose images are those of the file.
+Gallery* FindLiveGallery(const std::string& target, int32_t directoryKind) {
+    const std::string wanted = NormaliseImagePath(target, true);
+    const bool isPicture = GetLowerExtension(target) == "bmp";
+    for (const auto& [key, gallery] : GetSharedGalleries()) {
+        if (NormaliseImagePath(gallery->name, true) != wanted) continue;
+        const bool isBackground = gallery->kind == Gallery::BackgroundTiles;
+        if (!isPicture || isBackground == (directoryKind == BackgroundsDirectory)) return gallery.get();
+    }
+    return nullptr;
+}
+
+// Could these images stand in for those of the gallery?
+bool CanReplaceImages(const Gallery& live, const FileContent& file, int32_t directoryKind) {
+    const TemporaryFile copy(file.path, *file.bytes);
+    if (!copy.isWritten) return false;
+    try {
+        const Gallery images({.name = copy.path, .bmpAsBackground = directoryKind == BackgroundsDirectory});
+        return images.HasImages() && images.kind == live.kind;
+    } catch (const BasicException&) {
+        return false;
+    }
+}
+
+// False when the gallery still has its old images.
+bool ReloadGallery(Gallery& gallery) {
+    if (gallery.kind == Gallery::BackgroundTiles) {
+        const bool isReloaded = gallery.Reload();
+        GetMainCamera().BackgroundReloaded(gallery);
+        for (RemoteCamera* const camera : GetMainCamera().GetRemoteCameras()) camera->BackgroundReloaded(gallery);
+        return isReloaded;
+    }
+    GetAgentManager().GalleryReleasing(gallery);
+    const bool isReloaded = gallery.Reload();
+    GetAgentManager().RefreshAgentGalleries(gallery);
+    return isReloaded;
+}
+
+// --- Installation ---
+
+bool MayReplace(const std::string& name, const std::string& target) {
+    // The game has the image in another form.
+    const std::string extension = GetLowerExtension(name);
+    const std::string present = GetLowerExtension(target);
+    if (!extension.empty() && !present.empty() && extension != present) return false;
+    int32_t isWanted = 1;
+    UserConfig().GetInteger("ReplaceUpdatedAssets", isWanted);
+    return isWanted != 0;
+}
+
+bool IsCurrent(const FileContent& file) {
+    const auto info = platform::GetFileInfo(file.path);
+    return info && info->size == int64_t(file.bytes->size()) && platform::ReadWholeFile(file.path) == *file.bytes;
+}
+
+// A damaged file leaves the texts as they were.
+bool ReloadTexts() {
+    try {
+        return GetApp().RefreshCatalogue();
+    } catch (const BasicException& error) {
+        Report(error.what());
+        return false;
+    }
+}
+
+// One file, and its header when it is a picture: both or none.
+class Installation {
+  public:
+    Installation(const std::string& name, int32_t directoryKind, const std::string& target, const std::string& package)
+        : directoryKind(directoryKind), target(target), isReplacing(Exists(target)) {
+        const PrayChunkPtr bytes = GetPrayManager().GetChunk(name, package);
+        files.push_back({target, HoldsImages(directoryKind) ? ConvertImages(bytes, target) : bytes});
+        if (directoryKind != ImagesDirectory || GetLowerExtension(name) != "bmp") return;
+        std::string headerName = MakeHeaderName(name);
+        ToLowerInPlace(headerName);
+        const std::string header = MakeHeaderName(target);
+        // One that is there before its picture is the author's.
+        if (GetPrayManager().CheckChunk(headerName) == PrayManager::Missing || (!isReplacing && Exists(header))) return;
+        files.push_back({header, GetPrayManager().GetChunk(headerName, package)});
+    }
+
+    bool Run() {
+        if (std::ranges::all_of(files, IsCurrent)) {
+            DropPendingUpdates(files);
+            return true;
+        }
+        Gallery* live = nullptr;
+        if (isReplacing && HoldsImages(directoryKind)) {
+            live = FindLiveGallery(target, directoryKind);
+            if (live && !CanReplaceImages(*live, files.front(), directoryKind)) live = nullptr;
+            // Else the old images would be shown with the new file beneath them.
+            if (!live && IsImageFileInUse(target) && DeferAssetUpdate(files)) return true;
+        }
+        if (!WriteFiles()) return isReplacing;
+        if (directoryKind == CatalogueDirectory && !ReloadTexts()) {
+            replacement.RollBack();
+            return false;
+        }
+        if (live && !ReloadGallery(*live)) {
+            const bool isRestored = replacement.RollBack();
+            Report("Live gallery reload failed for " + target +
+                   (isRestored ? " - rolled back, deferring to next startup" : " - rollback failed"));
+            return DeferAssetUpdate(files);
+        }
+        DropPendingUpdates(files);
+        TellUsers();
+        return true;
+    }
+
+  private:
+    bool WriteFiles() {
+        // The header first: the picture is cut by it.
+        const auto failed =
+            std::find_if(files.rbegin(), files.rend(), [&](const auto& file) { return !replacement.Write(file); });
+        if (failed == files.rend()) return true;
+        Report((failed->path == target ? "Failed to write " : "Failed to commit header for ") + target);
+        replacement.RollBack();
+        if (isReplacing && (HoldsImages(directoryKind) || directoryKind == BodyDataDirectory)) DeferAssetUpdate(files);
+        return false;
+    }
+
+    void TellUsers() const {
+        bodyFilesChanged = true;
+        shadersChanged |= directoryKind == ShadersDirectory;
+        TakeUpChanges();
+        if (isReplacing && (directoryKind == ImagesDirectory || directoryKind == BodyDataDirectory))
+            GetAgentManager().RebuildCreatureBodies(target, directoryKind);
+        if (isReplacing && directoryKind == OverlayDataDirectory) GetAgentManager().ReapplyCreatureOverlays(target);
+        if (directoryKind == ImagesDirectory) RebuildTintedGalleries(target);
+    }
+
+    const int32_t directoryKind;
+    const std::string target;
+    const bool isReplacing;
+    std::vector<FileContent> files;  // the header last
+    Replacement replacement;
+};
+
+}  // namespace
+
+DependencyBatch::DependencyBatch() {
+    ++batchDepth;
+}
+
+DependencyBatch::~DependencyBatch() {
+    --batchDepth;
+    TakeUpChanges();
+}
 
 bool InstallDependencyFile(std::string name, int32_t directoryKind, bool install, const std::string& parentFile) {
     if (directoryKind < 0) return false;
     SanitiseFileName(name);
     if (name.empty()) return false;
     const bool isPacked = GetPrayManager().CheckChunk(name) != PrayManager::Missing;
-    const FilePath file = FilePath(name, directoryKind).InLowerCase();
-    if (file.Exists()) return true;
-    if (!install || !isPacked) return isPacked;
-    const PrayChunkPtr content = GetPrayManager().GetChunk(name, parentFile);
-    return platform::WriteWholeFile(file.GetPathForNewFile(), *content, platform::Flush::Later);
+    const std::string target = FilePath(name, directoryKind).InLowerCase().GetFullPath();
+    const bool exists = Exists(target);
+    if (!install || !isPacked) return isPacked || exists;
+    if (exists && !MayReplace(name, target)) return true;
+    return Installation(name, directoryKind, target, parentFile).Run();
 }

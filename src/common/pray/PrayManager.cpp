@@ -201,6 +201,11 @@ void PrayManager::AddChunkToFile(const std::string& name, const std::string& typ
                                  std::string_view data) {
     if (CheckChunk(name) != Missing)
         throw PrayException("Chunk already exists in PrayManager::AddChunkToFile - " + name, AlreadyThere);
+    AppendChunk(name, type, fileName, data);
+}
+
+void PrayManager::AppendChunk(const std::string& name, const std::string& type, const std::string& fileName,
+                              std::string_view data) {
     CheckIsPackage(fileName);
     const std::string compressed = Compress(data);
     PrayChunkHeader header;

@@ -56,6 +56,9 @@ class PrayManager {
     // name, or the file is no package or cannot be written; it is then as it was.
     void AddChunkToFile(const std::string& name, const std::string& type, const std::string& fileName,
                         std::string_view data);
+    // The same, whatever the manager knows: for chunks that several packages may have.
+    static void AppendChunk(const std::string& name, const std::string& type, const std::string& fileName,
+                            std::string_view data);
 
   private:
     struct FileStamp {

@@ -84,13 +84,16 @@ bool LifeFaculty::HasRunOutOfLife() const {
 }
 
 void LifeFaculty::ForceAgeing() {
-    RequestAgeUp();
+    if (stage < StageCount)
+        RequestAgeUp();
+    else
+        DieOf(OfOldAge);
 }
 
 void LifeFaculty::RequestAgeUp() {
     if (creature->PrepareForLifeStage(stage + 1))
         AgeUp();
-    else
+    else if (pendingAgeUps < StageCount)
         ++pendingAgeUps;
 }
 

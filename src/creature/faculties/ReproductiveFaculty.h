@@ -12,6 +12,8 @@ class ReproductiveFaculty : public Faculty {
     float* GetLocusAddress(int32_t kind, int32_t organ, int32_t tissue, int32_t locus) override;
 
     bool IsFertile() const { return isFertile; }
+    // Until the chemistry restores it.
+    void LoseFertility() { isFertile = false; }
     float GetReceptiveness() const { return receptive; }
     float GetChanceOfMutation() const { return chanceOfMutation; }
     float GetDegreeOfMutation() const { return degreeOfMutation; }

@@ -30,10 +30,22 @@ Genome::Genome(const GenomeSlots& slots, int32_t index, int32_t sex, uint8_t age
 void Genome::Load(const std::string& path) {
     const auto bytes = platform::ReadWholeFile(path);
     if (!bytes) throw GenomeException(BuildErrorMessage("genome_error", 0, "Genome::Genome", path), 166);
-    if (!bytes->starts_with(genomeFileMark))
-        throw GenomeException(BuildErrorMessage("genome_old_dna", 0, "Genome::Genome", path), 182);
-    data.assign(bytes->begin() + genomeFileMark.size(), bytes->end());
-    if (bytes->find(genomeEndMark, genomeFileMark.size()) == std::string::npos) {
+    Take(*bytes, path);
+}
+
+Genome Genome::Parse(std::string_view bytes, std::string moniker) {
+    Genome genome;
+    genome.Take(bytes, moniker);
+    genome.sex = NoSex;
+    genome.moniker = std::move(moniker);
+    return genome;
+}
+
+void Genome::Take(std::string_view bytes, const std::string& source) {
+    if (!bytes.starts_with(genomeFileMark))
+        throw GenomeException(BuildErrorMessage("genome_old_dna", 0, "Genome::Genome", source), 182);
+    data.assign(bytes.begin() + genomeFileMark.size(), bytes.end());
+    if (bytes.find(genomeEndMark, genomeFileMark.size()) == std::string::npos) {
         data.resize(data.size() + maxGeneLength - genomeEndMark.size());
         data.insert(data.end(), genomeEndMark.begin(), genomeEndMark.end());
     }

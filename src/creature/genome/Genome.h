@@ -31,6 +31,8 @@ class Genome : public PersistentObject {
 
     Genome() = default;
     Genome(const std::string& path, int32_t sex, uint8_t age, int32_t variant, std::string moniker);
+    // From the content of a genetics file.
+    static Genome Parse(std::string_view bytes, std::string moniker);
     // Without genes when there is no such slot, or nothing in it.
     Genome(const GenomeSlots& slots, int32_t index, int32_t sex, uint8_t age, int32_t variant);
 
@@ -116,6 +118,8 @@ class Genome : public PersistentObject {
     struct CopyRules;
 
     void Load(const std::string& path);
+    // The source is for error texts.
+    void Take(std::string_view bytes, const std::string& source);
     bool IsMarkAt(size_t position, std::string_view mark) const;
     // Moves on to the next gene; false at the end of the genes.
     bool SkipToGene();

@@ -27,7 +27,7 @@ void GenomeSlots::Clear(int32_t index) {
 }
 
 bool GenomeSlots::Set(int32_t index, const std::string& moniker) {
-    if (index < 0) return false;
+    if (!IsPossible(index)) return false;
     if (moniker == Get(index)) return true;
     const std::string next = moniker;
     Clear(index);
@@ -49,7 +49,7 @@ bool GenomeSlots::Move(int32_t index, GenomeSlots& source, int32_t sourceIndex) 
 }
 
 bool GenomeSlots::Load(int32_t index, const std::string& path, const std::string& fileName) {
-    if (index < 0) return false;
+    if (!IsPossible(index)) return false;
     Genome genome(path, Genome::NoSex, 0, 0, {});
     genome.SetMoniker(GenerateMoniker({}, {}, genome.GetGenus()));
     SaveNewGenome(genome);
@@ -59,16 +59,19 @@ bool GenomeSlots::Load(int32_t index, const std::string& path, const std::string
 }
 
 bool GenomeSlots::Clone(int32_t index, const std::string& moniker) {
-    const std::string source = moniker;
-    const std::string path = GenomeFilePath(source);
-    if (index < 0 || !platform::GetFileInfo(path)) return false;
-    Genome genome(path, Genome::NoSex, 0, 0, {});
-    genome.SetMoniker(GenerateMoniker(source, {}, genome.GetGenus()));
+    const std::string path = GenomeFilePath(moniker);
+    if (!IsPossible(index) || !platform::GetFileInfo(path)) return false;
+    AddClone(index, Genome(path, Genome::NoSex, 0, 0, moniker));
+    return true;
+}
+
+void GenomeSlots::AddClone(int32_t index, Genome genome) {
+    const std::string original = genome.GetMoniker();
+    genome.SetMoniker(GenerateMoniker(original, {}, genome.GetGenus()));
     genome.ForgetParents();
     SaveNewGenome(genome);
     Set(index, genome.GetMoniker());
-    RecordGenomeOrigin(genome, source, {}, LifeEvent::Cloned);
-    return true;
+    RecordGenomeOrigin(genome, original, {}, LifeEvent::Cloned);
 }
 
 void GenomeSlots::CloneAll() {
@@ -88,7 +91,7 @@ void GenomeSlots::CloneAll() {
 bool GenomeSlots::Cross(int32_t index, const GenomeSlots& mother, int32_t motherIndex, const GenomeSlots& father,
                         int32_t fatherIndex, float motherChance, float motherDegree, float fatherChance,
                         float fatherDegree, bool isNatural) {
-    if (index < 0 || mother.Get(motherIndex).empty() || father.Get(fatherIndex).empty()) return false;
+    if (!IsPossible(index) || mother.Get(motherIndex).empty() || father.Get(fatherIndex).empty()) return false;
     Genome motherGenome(mother, motherIndex, Genome::NoSex, 0, 0);
     Genome fatherGenome(father, fatherIndex, Genome::NoSex, 0, 0);
     Genome child;
@@ -99,6 +102,19 @@ bool GenomeSlots::Cross(int32_t index, const GenomeSlots& mother, int32_t mother
     SaveNewGenome(child);
     Set(index, child.GetMoniker());
     RecordGenomeOrigin(child, motherName, fatherName, isNatural ? LifeEvent::Conceived : LifeEvent::Spliced);
+    return true;
+}
+
+bool GenomeSlots::AddTwin(int32_t index, int32_t firstIndex, const GenomeSlots& father) {
+    const std::string& motherName = Get(0);
+    const std::string& fatherName = father.Get(0);
+    const std::string path = GenomeFilePath(Get(firstIndex));
+    if (!IsPossible(index) || motherName.empty() || fatherName.empty() || !platform::GetFileInfo(path)) return false;
+    Genome twin(path, Genome::NoSex, 0, 0, {});
+    twin.SetMoniker(GenerateMoniker(motherName, fatherName, twin.GetGenus()));
+    SaveNewGenome(twin);
+    Set(index, twin.GetMoniker());
+    RecordGenomeOrigin(twin, Get(0), fatherName, LifeEvent::Conceived);
     return true;
 }
 

@@ -16,7 +16,7 @@ class GenomeSlots {
     const std::vector<std::string>& GetAll() const { return monikers; }
 
     void Clear(int32_t index);
-    // False for a negative index; new slots are made up to any other.
+    // False for an index that no agent can have; new slots are made up to any other.
     bool Set(int32_t index, const std::string& moniker);
     // Takes a genome out of another slot.
     bool Move(int32_t index, GenomeSlots& source, int32_t sourceIndex);
@@ -25,15 +25,23 @@ class GenomeSlots {
     // A copy under a new moniker; false when the genome has no file.
     bool Clone(int32_t index, const std::string& moniker);
     void CloneAll();
+    // The same from genes that may have no file here; they bring the moniker of the original.
+    void AddClone(int32_t index, Genome genome);
     // The child of two parents; false when one of them has no genome. Chances and degrees of mutation run from 0 to 1.
     bool Cross(int32_t index, const GenomeSlots& mother, int32_t motherIndex, const GenomeSlots& father,
                int32_t fatherIndex, float motherChance, float motherDegree, float fatherChance, float fatherDegree,
                bool isNatural);
+    // A copy of a child that was just conceived, with the parents of that one: this agent's own genome and the
+    // father's. False when one of the three is missing.
+    bool AddTwin(int32_t index, int32_t firstIndex, const GenomeSlots& father);
 
     // As they were stored: the world knows their files already.
     void Restore(std::vector<std::string> stored) { monikers = std::move(stored); }
 
   private:
+    // Scripts choose the index: a slip must not take all memory.
+    static bool IsPossible(int32_t index) { return index >= 0 && index < 65536; }
+
     std::vector<std::string> monikers;
 };
 

@@ -110,6 +110,11 @@ std::string CreatureHistories::NextMoniker(const std::string& moniker) const {
     return next == histories.end() ? std::string() : next->first;
 }
 
+std::string CreatureHistories::PreviousMoniker(const std::string& moniker) const {
+    const auto found = histories.find(moniker);
+    return found == histories.begin() ? std::string() : std::prev(found)->first;
+}
+
 void CreatureHistories::ReleasePhoto(LifeEvent& event) {
     // Histories come from other machines, too.
     if (IsPlainName(event.photo)) theWorld->MarkFileForAttic(FilePath(event.photo + ".s32", ImagesDirectory));

@@ -83,6 +83,8 @@ class CreatureHistories {
     std::map<std::string, CreatureHistory>& GetAll() { return histories; }
     // In order of monikers; the first for one that is not known, and an empty text after the last.
     std::string NextMoniker(const std::string& moniker) const;
+    // The same from the last to the first.
+    std::string PreviousMoniker(const std::string& moniker) const;
     // Its photograph goes to the attic, and the event has none any more.
     static void ReleasePhoto(LifeEvent& event);
     // With its photographs.

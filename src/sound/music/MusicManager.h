@@ -3,27 +3,27 @@
 #include <cstdint>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "persistence/PersistentObject.h"
-
-class MusicTrack;
+#include "sound/music/MusicScore.h"
 
 // The layered music: the tracks of one music file, the one that plays and the one that fades out. Requests are served
-// by the next update.
+// by the next update; of several, the last one counts.
 class MusicManager : public PersistentObject {
   public:
     MusicManager();
     ~MusicManager() override;
 
     const char* GetClassName() const override { return "MusicManager"; }
+    // What plays, how loud and in which mood; the music itself stays in its file.
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
 
-    // The tracks of the music sound manager's open file.
+    // The tracks of the current file. False, after a message, when the file is missing or damaged: there may be tracks
+    // all the same.
     bool LoadScrambled();
-    // Several times a second, whatever the speed of the world.
-    void Update();
+    // Several times a second, whatever the speed of the world. The time is in milliseconds, from any beginning.
+    void Update(uint64_t now);
     // For another world: no track, but the music stays on or off.
     void Reset();
 
@@ -49,10 +49,20 @@ class MusicManager : public PersistentObject {
 
     void ServeCommand();
     void ServeRequest();
+    void FallSilent();
     void ChooseTrack(const std::string& request);
+    void ChooseInThisFile(MusicTrack& track);
+    void StartTrack(MusicTrack* track);
+    void FadeCurrentTrack();
+    // Both at once.
+    void StopTracks();
     void SwitchFile(const std::string& request);
-    void Advance();
+    void Advance(uint64_t now);
+    void UpdateTracks();
 
+    MusicScore score;
+    MusicTrack* currentTrack = nullptr;  // plays, or waits until the other one has faded out
+    MusicTrack* fadingTrack = nullptr;
     bool playing = false;
     Command pendingCommand = Command::None;
     Request requestKind = Request::None;
@@ -60,15 +70,10 @@ class MusicManager : public PersistentObject {
     std::string pendingRequest;  // for a track of another file, until the one that plays has faded out
     std::string musicFileName;
     float volume = 1;
-    float mood = 0;
     float targetMood = 0;
-    float threat = 0;
     float targetThreat = 0;
-    std::vector<std::unique_ptr<MusicTrack>> tracks;
-    MusicTrack* currentTrack = nullptr;
-    MusicTrack* fadingTrack = nullptr;
-    float clock = 0;         // in seconds of music
-    uint64_t lastTicks = 0;  // at the last update, in milliseconds; 0 before the first one
+    double clock = 0;         // in seconds of music
+    uint64_t lastUpdate = 0;  // 0 before the first one
 };
 
 // Null when there is no layered music.

@@ -1,55 +1,13 @@
-#include <sstream>
-
 #include "agents/Agent.h"
+#include "agents/AgentTransfer.h"
 #include "agents/manager/AgentManager.h"
 #include "creature/Creature.h"
 #include "creature/genome/GenomeSlots.h"
 #include "network/ModuleInterface.h"
-#include "persistence/QuillarksArchive.h"
 #include "script/commands/Handlers.h"
 
 // An agent is copied by way of an archive in memory: the copy has all that a saved world would keep of it.
 namespace {
-
-std::string WriteAgent(const AgentHandle& agent, QuillarksArchive::CloneMode mode) {
-    std::ostringstream stream;
-    QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
-    archive.SetCloneMode(mode);
-    archive.Write(agent);
-    archive.Close();
-    return std::move(stream).str();
-}
-
-// Takes a copy that is not complete out of the world again. The genomes that it names are those of another agent: their
-// files stay.
-void Discard(const AgentHandle& copy) {
-    if (!copy.IsValid()) return;
-    copy.AsAgent().GetGenomeSlots().Restore({});
-    copy.AsAgent().MakeGarbage();
-}
-
-// Null when there is none in the bytes.
-AgentHandle ReadAgent(const std::string& bytes, QuillarksArchive::CloneMode mode) {
-    std::istringstream stream(bytes);
-    QuillarksArchive archive(stream);
-    archive.SetCloneMode(mode);
-    archive.SetReadingClone(true);
-    AgentHandle agent;
-    const auto discardAllBut = [&archive](const AgentHandle& kept) {
-        for (const AgentHandle& read : AgentManager::GetAgentsRead(archive))
-            if (!(read == kept)) Discard(read);
-    };
-    try {
-        archive.Read(agent);
-        archive.CheckRest();
-    } catch (...) {
-        discardAllBut({});
-        throw;
-    }
-    // We write one alone. A blob from elsewhere may hold others, whom nobody would ever find.
-    discardAllBut(agent);
-    return agent;
-}
 
 // Makes a copy an agent of its own. It may be gone when something has failed.
 void Complete(const AgentHandle& copy, const AgentHandle& original) {
@@ -60,7 +18,7 @@ void Complete(const AgentHandle& copy, const AgentHandle& original) {
         if (copy.IsCreature()) copy.AsCreature<Creature>().RebuildFromGenome();
         GetAgentManager().RegisterAgent(copy);
     } catch (...) {
-        Discard(copy);
+        DiscardAgent(copy);
         throw;
     }
 }
@@ -86,16 +44,6 @@ void Command_TOBL(ZELKMachine& machine) {
     variable.SetBlob(WriteAgent(agent, QuillarksArchive::CloneAlone));
 }
 
-// Whoever carried the agent when it was stored does not carry the new one.
-void LayDown(Agent& agent) {
-    const bool isCarried = agent.movementStatus == Agent::InVehicle || agent.movementStatus == Agent::Carried;
-    if (!isCarried || agent.carrier.IsValid()) return;
-    agent.SetMovementStatus(agent.TestAttributes(Agent::Floatable) ? Agent::Floating : Agent::Autonomous);
-    agent.ApplyPlane(agent.GetStoredPlane());
-    agent.SetCameraShy(agent.TestAttributes(Agent::CameraShy) != 0);
-    agent.held = false;
-}
-
 AgentHandle AgentRV_FRBL(ZELKMachine& machine) {
     const ZELKVar blob = machine.FetchValue();
     if (!blob.IsBlob()) ThrowRunError(RunError::NotABlob);
@@ -107,11 +55,11 @@ AgentHandle AgentRV_FRBL(ZELKMachine& machine) {
     }
     // One that was dying when it was stored does not come back.
     if (!agent.IsValid() || agent.AsAgent().halted) {
-        Discard(agent);
+        DiscardAgent(agent);
         ThrowRunError(RunError::DamagedBlob);
     }
     agent.AsAgent().DetachLinks();
-    LayDown(agent.AsAgent());
+    LayDownAgent(agent);
     Complete(agent, {});
     return agent;
 }

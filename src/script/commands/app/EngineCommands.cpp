@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "app/App.h"
+#include "display/engine/DisplayEngine.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
 
@@ -36,6 +37,21 @@ float FloatRV_PACE(ZELKMachine&) {
 }
 int32_t IntegerRV_RACE(ZELKMachine&) {
     return GetApp().myLastTickInterval;
+}
+
+// What a run may leave out to be fast.
+int32_t IntegerRV_WOLF(ZELKMachine& machine) {
+    const int32_t andMask = machine.FetchInteger();
+    const int32_t eorMask = machine.FetchInteger();
+    App& app = GetApp();
+    bool* const switches[] = {&app.myDisplayRendering, &app.myFastestTicks, &app.myRefreshDisplayAtEndOfTick,
+                              &app.myAutokill};
+    int32_t state = 0;
+    for (size_t bit = 0; bit < std::size(switches); ++bit) state |= int32_t(*switches[bit]) << bit;
+    state = (state & andMask) ^ eorMask;
+    for (size_t bit = 0; bit < std::size(switches); ++bit) *switches[bit] = (state >> bit & 1) != 0;
+    GetDisplayEngine().UpdateWindowTitle();
+    return state;
 }
 
 // --- Settings ---
@@ -83,10 +99,11 @@ void StringRV_BUTY(ZELKMachine&, std::string& result) {
 void Command_BANG(ZELKMachine&) {}
 
 const RegisterHandlers registration = {
-    {"BUZZ", Command_BUZZ},  {"BUZZ", IntegerRV_BUZZ}, {"WSPD", Command_WSPD},  {"WSPD", IntegerRV_WSPD},
-    {"WPAU", Command_WPAU},  {"WPAU", IntegerRV_WPAU}, {"PACE", FloatRV_PACE},  {"RACE", IntegerRV_RACE},
-    {"RGAM", Command_RGAM},  {"SCOL", IntegerRV_SCOL}, {"WNAM", StringRV_WNAM}, {"WUID", StringRV_WUID},
-    {"GNAM", StringRV_GNAM}, {"LANG", StringRV_LANG},  {"BUTY", StringRV_BUTY}, {"BANG", Command_BANG},
+    {"BUZZ", Command_BUZZ},   {"BUZZ", IntegerRV_BUZZ}, {"WSPD", Command_WSPD},  {"WSPD", IntegerRV_WSPD},
+    {"WPAU", Command_WPAU},   {"WPAU", IntegerRV_WPAU}, {"PACE", FloatRV_PACE},  {"RACE", IntegerRV_RACE},
+    {"RGAM", Command_RGAM},   {"SCOL", IntegerRV_SCOL}, {"WNAM", StringRV_WNAM}, {"WUID", StringRV_WUID},
+    {"GNAM", StringRV_GNAM},  {"LANG", StringRV_LANG},  {"BUTY", StringRV_BUTY}, {"BANG", Command_BANG},
+    {"WOLF", IntegerRV_WOLF},
 };
 
 }  // namespace

@@ -20,7 +20,7 @@ struct Birth {
         if (slot <= 0 || geneHolder.AsAgent().GetGenomeSlots().Get(slot).empty()) ThrowRunError(RunError::NoGenome);
     }
     AgentHandle MakeCreature() const {
-        return GetAgentManager().CreateCreature(family, geneHolder, slot, sex, variant);
+        return GetAgentManager().CreateCreature(family, geneHolder, slot, sex & 255, variant & 255);
     }
 
     int32_t family;
@@ -67,8 +67,9 @@ void Command_NEWC(ZELKMachine& machine) {
     if (!machine.IsBlocking()) {
         const Birth birth(machine);
         birth.Check();
-        machine.targ = birth.MakeCreature();
+        // First: a script that cannot wait must not use up the genome.
         machine.Block();
+        machine.targ = birth.MakeCreature();
         return;
     }
     const AgentHandle creature = GetTarget(machine).GetHandle();

@@ -1,9 +1,11 @@
+#include <algorithm>
 #include <fstream>
 #include <sstream>
 
 #include "app/assets/AgentDependencies.h"
 #include "common/File.h"
 #include "common/FileNames.h"
+#include "creature/body/BodyPartFiles.h"
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
 #include "platform/Process.h"
@@ -105,6 +107,21 @@ int32_t IntegerRV_EXST(ZELKMachine& machine) {
     return kind != NoDirectory && !name.empty() && FilePath(name, kind).Exists();
 }
 
+// The file with the images of a body part, or of the nearest one that there is.
+void StringRV_LIMB(ZELKMachine& machine, std::string& name) {
+    BodyPartKind kind;
+    kind.part = machine.FetchInteger();
+    kind.genus = std::max(machine.FetchInteger(), 1) - 1;
+    kind.sex = machine.FetchInteger();
+    kind.age = machine.FetchInteger();
+    kind.variant = machine.FetchInteger();
+    const std::string extension = "c16";
+    std::string directory, ignored;
+    const BodyPartFileCode code = FindClosestBodyPartFile(kind, extension, ImagesDirectory);
+    name.clear();
+    if (code != 0) PathSplit(GetBodyPartFileName(code, extension, NoDirectory), directory, name, ignored);
+}
+
 // --- The web ---
 
 // Whatever the script says, the browser gets an address of the web.
@@ -141,7 +158,7 @@ const RegisterHandlers registration = {
     {"FILE OOPE", Command_OOPE}, {"FILE OCLO", Command_OCLO}, {"FILE OFLU", Command_OFLU},
     {"FILE IOPE", Command_IOPE}, {"FILE ICLO", Command_ICLO}, {"FILE JDEL", Command_JDEL},
     {"FILE GLOB", Command_GLOB}, {"FILE EXEC", Command_EXEC}, {"FILE EXST", IntegerRV_EXST},
-    {"WEBB", Command_WEBB},
+    {"LIMB", StringRV_LIMB},     {"WEBB", Command_WEBB},
 };
 
 }  // namespace

@@ -1,10 +1,19 @@
 #include <algorithm>
 
+#include "app/App.h"
 #include "app/assets/AgentDependencies.h"
 #include "app/assets/AssetInstaller.h"
 #include "app/assets/PendingUpdates.h"
+#include "common/Catalogue.h"
+#include "common/ConfigFile.h"
+#include "common/FileNames.h"
 #include "common/pray/PrayManager.h"
+#include "creature/Creature.h"
+#include "creature/CreatureExport.h"
+#include "creature/CreatureImport.h"
+#include "creature/histories/CreatureHistories.h"
 #include "script/commands/Handlers.h"
+#include "world/World.h"
 
 // What packages hold. The manager's own errors say what is wrong with a resource.
 namespace {
@@ -84,6 +93,55 @@ int32_t IntegerRV_FILE(ZELKMachine& machine) {
     return InstallDependencyFile(name, directory, install, "") ? 0 : 1;
 }
 
+// --- Creatures ---
+
+// The name is for people: nobody looks for the file by it.
+std::string MakeExportPath(const std::string& moniker, const std::string& creatureName, bool isExtended) {
+    constexpr size_t longestName = 100;
+    constexpr std::string_view extra = "export_extra_extension";
+    std::string name = creatureName.substr(0, longestName);
+    if (!name.empty()) name += "_";
+    name += moniker;
+    if (theCatalogue.HasTag(extra)) name += theCatalogue.GetText(extra, 0);
+    name += isExtended ? ".lxcreature" : ".creature";
+    // What follows a hyphen is taken for a language.
+    std::ranges::replace(name, '-', '_');
+    SanitiseFileName(name);
+    return DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory) + name;
+}
+
+enum class ExportForm { Suitable, Compatible };
+
+template <ExportForm form>
+int32_t Export(ZELKMachine& machine) {
+    CreatureExport creatureExport;
+    creatureExport.type = machine.FetchString();
+    const auto creature = GetTargetCreature(machine);
+    int32_t isAlwaysCompatible = 0;
+    UserConfig().GetInteger("CompatibleExports", isAlwaysCompatible);
+    creatureExport.isExtended = form == ExportForm::Suitable && isAlwaysCompatible == 0 &&
+                                (creature->NeedsExtendedFormat() || GetApp().myDialect != 0);
+    const std::string moniker = creature->GetMoniker();
+    const std::string& name = GetWorld().GetHistories().GetHistory(moniker).name;
+    creatureExport.path = MakeExportPath(moniker, name, creatureExport.isExtended);
+    creatureExport.isItsOwn = machine.ownr == machine.targ;
+    const int32_t result = creatureExport.Run(creature.GetHandle());
+    GetPrayManager().Refresh();
+    return result;
+}
+
+int32_t IntegerRV_IMPO(ZELKMachine& machine) {
+    const std::string name = machine.FetchString();
+    const bool isQuestion = machine.FetchInteger() != 1;
+    const bool keepsPackage = machine.FetchInteger() == 1;
+    AgentHandle creature;
+    const int32_t result = isQuestion ? CreatureImport::Ask(name) : CreatureImport::Run(name, keepsPackage, creature);
+    machine.targ = creature;
+    if (creature.IsValid()) creature.AsAgent().StopAllScripts();
+    GetPrayManager().Refresh();
+    return result;
+}
+
 const RegisterHandlers registration = {
     {"PRAY REFR", Command_REFR},
     {"PRAY GARB", Command_GARB},
@@ -98,6 +156,9 @@ const RegisterHandlers registration = {
     {"PRAY FORE", Walk<Direction::Forward, AtTheEnd::Stop>},
     {"PRAY DEPS", IntegerRV_DEPS},
     {"PRAY FILE", IntegerRV_FILE},
+    {"PRAY EXPO", Export<ExportForm::Suitable>},
+    {"PRAY EXPV", Export<ExportForm::Compatible>},
+    {"PRAY IMPO", IntegerRV_IMPO},
 };
 
 }  // namespace

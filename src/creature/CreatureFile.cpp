@@ -1,0 +1,43 @@
+#include "creature/CreatureFile.h"
+
+#include <sstream>
+
+#include "common/FileNames.h"
+#include "persistence/QuillarksArchive.h"
+
+std::string CreatureChunks::GetSuffix(std::string_view type) {
+    return type == usualType || type == starterType ? std::string() : "." + std::string(type);
+}
+
+std::string WriteHistories(const std::vector<CreatureHistory>& histories) {
+    std::ostringstream stream;
+    QuillarksArchive archive(stream, QuillarksArchive::CompatibleVersion);
+    std::vector<std::string> monikers;
+    for (const CreatureHistory& history : histories) monikers.push_back(history.moniker);
+    archive.Write(monikers);
+    for (const CreatureHistory& history : histories) archive.Write(history);
+    archive.Close();
+    return std::move(stream).str();
+}
+
+static void CheckFileName(const std::string& name) {
+    if (!IsPlainName(name)) throw BasicException("A creature file names the file \"" + name + "\"");
+}
+
+std::vector<CreatureHistory> ReadHistories(const std::string& bytes) {
+    std::istringstream stream(bytes);
+    QuillarksArchive archive(stream);
+    std::vector<std::string> monikers;
+    archive.Read(monikers);
+    std::vector<CreatureHistory> histories;
+    for (const std::string& moniker : monikers) {
+        CreatureHistory& history = histories.emplace_back();
+        archive.Read(history);
+        history.moniker = moniker;
+        CheckFileName(moniker);
+        for (const LifeEvent& event : history.events)
+            if (!event.photo.empty()) CheckFileName(event.photo);
+    }
+    archive.CheckRest();
+    return histories;
+}

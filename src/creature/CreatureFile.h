@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "creature/histories/CreatureHistories.h"
+
+// An exported creature is a package of its own: the creature, the genomes that it holds, what is remembered of each of
+// them, and the photographs of its life. The main chunk holds tags for scripts. It has the type that the exporting
+// script chose, and names the creature.
+//
+// The names of the chunks tell the type, too: so exports of one creature under several types keep apart.
+class CreatureChunks {
+  public:
+    // Of four characters. These have no suffix.
+    static constexpr std::string_view usualType = "EXPC", starterType = "SFAM";
+    static std::string GetSuffix(std::string_view type);
+
+    CreatureChunks(std::string mainName, std::string_view type) : main(std::move(mainName)), suffix(GetSuffix(type)) {}
+
+    const std::string& GetMain() const { return main; }
+    std::string GetCreature() const { return main + ".creature"; }
+    std::string GetHistories() const { return main + ".glist.creature"; }
+    std::string GetGenome(const std::string& moniker) const { return moniker + suffix + ".genetics"; }
+    std::string GetPhoto(const std::string& photo) const { return photo + suffix + ".photo"; }
+
+  private:
+    std::string main;
+    std::string suffix;
+};
+
+// The content of the chunk of histories: one for each genome, the creature's own first.
+std::string WriteHistories(const std::vector<CreatureHistory>& histories);
+// Throws for damaged bytes, and for names out of which no file can be made.
+std::vector<CreatureHistory> ReadHistories(const std::string& bytes);

@@ -1,0 +1,255 @@
+#include "creature/CreatureImport.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+
+#include "agents/AgentTransfer.h"
+#include "agents/manager/AgentManager.h"
+#include "common/FlightRecorder.h"
+#include "common/pray/PrayFile.h"
+#include "common/pray/PrayManager.h"
+#include "creature/Creature.h"
+#include "creature/CreatureFile.h"
+#include "creature/genome/Genome.h"
+#include "creature/genome/GenomeSlots.h"
+#include "creature/genome/Moniker.h"
+#include "display/galleries/SafeImageConvert.h"
+#include "platform/Files.h"
+#include "world/World.h"
+
+namespace {
+
+// What a package says about its creature. Making one changes nothing.
+class Arrival {
+  public:
+    Arrival(const std::string& name, const std::string& package);
+
+    bool IsItself() const { return isItself; }
+    bool IsWarp() const { return isWarp; }
+    // Not in the world yet.
+    AgentHandle ReadCreature() const;
+    // These write files, and throw when that fails.
+    void KeepGenomes() const;
+    void KeepPhotos() const;
+    void CloneGenomes(GenomeSlots& slots) const;
+    void JoinHistories() const;
+
+  private:
+    struct GenomeOnBoard {
+        CreatureHistory history;
+        PrayChunkPtr genes;
+    };
+
+    void LoadPhotos();
+    bool IsNameFree(const GenomeOnBoard& genome) const;
+    const GenomeOnBoard& Find(const std::string& moniker) const;
+
+    std::string package;
+    CreatureChunks chunks;
+    bool isWarp;
+    bool isItself = true;
+    std::vector<GenomeOnBoard> genomes;
+    std::map<std::string, PrayChunkPtr> photos;  // of the creature's own life
+};
+
+Arrival::Arrival(const std::string& name, const std::string& package)
+    : package(package),
+      chunks(name, GetPrayManager().GetChunkType(name)),
+      isWarp(package.size() >= 5 && package.ends_with(".warp")) {
+    PrayManager& packages = GetPrayManager();
+    for (CreatureHistory& history : ReadHistories(*packages.GetChunk(chunks.GetHistories(), package))) {
+        const std::string chunk = chunks.GetGenome(history.moniker);
+        if (packages.CheckChunk(chunk) == PrayManager::Missing)
+            throw BasicException("One or more genetics files required are missing from the PRAY maps.");
+        const GenomeOnBoard& genome =
+            genomes.emplace_back(GenomeOnBoard{std::move(history), packages.GetChunk(chunk, package)});
+        Genome::Parse(*genome.genes, genome.history.moniker);
+        isItself = isItself && IsNameFree(genome) &&
+                   theWorld->GetHistories().AcceptHistory(genome.history.moniker, genome.history, false);
+    }
+    if (genomes.empty()) throw BasicException("A creature file names no genome");
+    LoadPhotos();
+    // Only scripts read the tags, but a damaged package is a damaged package.
+    packages.GetChunk(chunks.GetMain(), package);
+    if (!isWarp && theWorld->gameVariables.GetInteger("engine_clone_upon_import") == 1) isItself = false;
+}
+
+void Arrival::LoadPhotos() {
+    PrayManager& packages = GetPrayManager();
+    for (const LifeEvent& event : genomes.front().history.events) {
+        const std::string chunk = chunks.GetPhoto(event.photo);
+        if (!event.photo.empty() && packages.CheckChunk(chunk) != PrayManager::Missing)
+            photos[event.photo] = packages.GetChunk(chunk, package);
+    }
+}
+
+// A genetics file of that name may be left from when the creature lived here, or in another world of the game. Any
+// other is one of the game's own: the creature must not take it over.
+bool Arrival::IsNameFree(const GenomeOnBoard& genome) const {
+    const std::string& moniker = genome.history.moniker;
+    const auto genes = platform::ReadWholeFile(GenomeFilePath(moniker));
+    const bool hasGeneration =
+        moniker.size() > 3 && moniker[3] == '-' &&
+        std::all_of(moniker.begin(), moniker.begin() + 3, [](char digit) { return digit >= '0' && digit <= '9'; });
+    return !genes || (hasGeneration && *genes == *genome.genes);
+}
+
+const Arrival::GenomeOnBoard& Arrival::Find(const std::string& moniker) const {
+    const auto found =
+        std::ranges::find(genomes, moniker, [](const GenomeOnBoard& genome) { return genome.history.moniker; });
+    if (found == genomes.end()) throw BasicException("A creature file lacks the genome " + moniker);
+    return *found;
+}
+
+AgentHandle Arrival::ReadCreature() const {
+    const AgentHandle creature =
+        ReadAgent(*GetPrayManager().GetChunk(chunks.GetCreature(), package), QuillarksArchive::CloneAlone);
+    try {
+        const std::vector<std::string>& monikers = creature.AsCreature().GetGenomeSlots().GetAll();
+        if (monikers.empty() || monikers[0].empty()) throw BasicException("A creature file has no creature");
+        for (const std::string& moniker : monikers)
+            if (!moniker.empty()) Find(moniker);
+    } catch (...) {
+        DiscardAgent(creature);
+        throw;
+    }
+    return creature;
+}
+
+void Arrival::KeepGenomes() const {
+    for (const auto& [history, genes] : genomes) {
+        FilePath file = GetGenomeFile(history.moniker);
+        // What another world has left there goes when that one is saved.
+        const bool isKnown = theWorld->GetHistories().FindHistory(history.moniker);
+        if (file.Exists() && !isKnown) file = FilePath(file.GetName(), GeneticsDirectory, true);
+        const std::string path = file.GetPathForNewFile();
+        if (!platform::WriteWholeFile(path, *genes)) throw BasicException("Cannot write " + path);
+        theWorld->RecordCreatedFile(file);
+    }
+}
+
+void Arrival::CloneGenomes(GenomeSlots& slots) const {
+    const std::vector<std::string> originals = slots.GetAll();
+    // The files of the originals are not ours to give up.
+    slots.Restore({});
+    for (int32_t slot = 0; slot < int32_t(originals.size()); ++slot) {
+        const std::string& original = originals[size_t(slot)];
+        if (original.empty()) continue;
+        const GenomeOnBoard& genome = Find(original);
+        slots.AddClone(slot, Genome::Parse(*genome.genes, original));
+        CreatureHistory& history = theWorld->GetHistories().GetHistory(slots.Get(slot));
+        history.sex = genome.history.sex;
+        history.variant = genome.history.variant;
+    }
+}
+
+void Arrival::JoinHistories() const {
+    for (const auto& [history, genes] : genomes) theWorld->GetHistories().AcceptHistory(history.moniker, history, true);
+    for (const auto& [history, genes] : genomes)
+        theWorld->GetHistories()
+            .GetHistory(history.moniker)
+            .AddEvent(isWarp ? LifeEvent::WarpedIn : LifeEvent::Imported);
+}
+
+// A picture that has the name already stays what it is.
+void Arrival::KeepPhotos() const {
+    for (const auto& [photo, image] : photos) {
+        const std::string fileName = photo + ".s16";
+        if (FilePath(fileName, ImagesDirectory).Exists()) continue;
+        const FilePath file(fileName, ImagesDirectory, true);
+        const std::string path = file.GetPathForNewFile();
+        if (!platform::WriteWholeFile(path, *image)) throw BasicException("Cannot write " + path);
+        SafeImageConvert(path);
+        theWorld->RecordCreatedFile(file);
+    }
+}
+
+// Empty when the manager knows no such creature.
+std::string FindPackage(const std::string& name) {
+    const PrayManager& packages = GetPrayManager();
+    const std::string creature = name + ".creature";
+    if (packages.CheckChunk(creature) == PrayManager::Missing || packages.CheckChunk(name) == PrayManager::Missing)
+        return {};
+    return packages.GetChunkParentFile(creature);
+}
+
+// For everything that reads the package. False when it is damaged; it has been set aside then.
+template <typename Read>
+bool ReadPackage(const std::string& package, Read read) {
+    std::string violation;
+    try {
+        read();
+        return true;
+    } catch (const BasicException& error) {
+        violation = error.what();
+    } catch (const PrayException& error) {
+        violation = error.what();
+    }
+    QuarantinePrayFile(package, violation);
+    return false;
+}
+
+// Should the world not be saved any more, the creature is there again.
+void MoveToPorch(const std::string& package) {
+    const std::string fileName = package.substr(package.find_last_of("/:\\") + 1);
+    std::string porch;
+    if (DirectoryManager::GetWorldDirectory("Porch", porch, true) &&
+        platform::ReplaceFile(package, porch + fileName, platform::Flush::Later))
+        theWorld->ExcludeFromPorch(fileName);
+    else
+        FlightRecorder::Log(FlightRecorder::Trouble, "Couldn't move %s to the porch", package);
+}
+
+// With files of its own.
+void EnterWorld(const Arrival& arrival, const AgentHandle& creature) {
+    if (arrival.IsItself()) {
+        arrival.KeepGenomes();
+        arrival.KeepPhotos();
+    } else {
+        arrival.CloneGenomes(creature.AsAgent().GetGenomeSlots());
+    }
+    LayDownAgent(creature);
+    if (creature.IsSkeletalCreature()) creature.AsAgent().unplaced = true;
+    creature.AsCreature().RebuildFromGenome();
+    GetAgentManager().RegisterAgent(creature);
+}
+
+}  // namespace
+
+CreatureImport::Result CreatureImport::Ask(const std::string& name) {
+    const std::string package = FindPackage(name);
+    if (package.empty()) return NotFound;
+    Result result = Failed;
+    ReadPackage(package, [&] { result = Arrival(name, package).IsItself() ? AsItself : AsClone; });
+    return result;
+}
+
+CreatureImport::Result CreatureImport::Run(const std::string& name, bool keepsPackage, AgentHandle& creature) {
+    creature.Clear();
+    const std::string package = FindPackage(name);
+    if (package.empty()) return NotFound;
+    std::optional<Arrival> arrival;
+    AgentHandle arrived;
+    const bool isSound = ReadPackage(package, [&] {
+        arrival.emplace(name, package);
+        arrived = arrival->ReadCreature();
+    });
+    if (!isSound) return Failed;
+    try {
+        EnterWorld(*arrival, arrived);
+    } catch (const std::exception& error) {
+        // The package is not to blame: the creature waits in it.
+        FlightRecorder::Log(FlightRecorder::Trouble, "Couldn't import %s: %s", name, error.what());
+        GetAgentManager().KillAgent(arrived);
+        return Failed;
+    }
+
+    if (arrival->IsItself()) arrival->JoinHistories();
+    if (arrival->IsWarp())
+        platform::DeleteFile(package);
+    else if (!keepsPackage)
+        MoveToPorch(package);
+    creature = arrived;
+    return arrival->IsItself() ? AsItself : AsClone;
+}

@@ -1,0 +1,78 @@
+#include "creature/CreatureMonitor.h"
+#include "creature/Stimulus.h"
+#include "script/commands/Handlers.h"
+
+// Each family of commands has the same four: to all who hear, see or touch the sender, or to one creature.
+namespace {
+
+using FetchOperands = void (*)(ZELKMachine&, Stimulus&);
+
+template <Stimulus::Mode mode, AgentHandle ZELKMachine::*source, bool needsOwner, FetchOperands fetch>
+void Send(ZELKMachine& machine) {
+    const CreatureMonitor::ScriptScope scope(machine);
+    Stimulus stimulus;
+    stimulus.mode = mode;
+    stimulus.action = machine.GetScript()->GetClassifier().Event();
+    if (mode == Stimulus::OneCreature)
+        stimulus.creature = machine.FetchAgent();
+    else if (needsOwner)
+        GetOwner(machine);
+    fetch(machine, stimulus);
+    stimulus.source = machine.*source;
+    stimulus.Send(true);
+}
+
+void FetchStim(ZELKMachine& machine, Stimulus& stimulus) {
+    stimulus.number = machine.FetchInteger();
+    const float strength = machine.FetchFloat();
+    stimulus.silent = strength == 0;
+    stimulus.strength = stimulus.silent ? 1 : strength;
+}
+
+void FetchUrge(ZELKMachine& machine, Stimulus& stimulus) {
+    if (stimulus.mode == Stimulus::OneCreature) stimulus.noun = machine.FetchInteger();
+    stimulus.significance = machine.FetchFloat();
+    stimulus.verb = machine.FetchInteger();
+    stimulus.intensity = machine.FetchFloat();
+}
+
+// The chemicals as drives count them: 0 is the first drive, behind the last chemical follows the first one, and 255
+// stands for none.
+int32_t GetChemicalOfDrive(int32_t drive) {
+    constexpr int32_t firstDrive = 148, lastChemical = 255, none = 255;
+    if (drive == none) return 0;
+    return drive <= lastChemical - firstDrive ? drive + firstDrive : drive - (lastChemical - firstDrive);
+}
+
+void FetchSway(ZELKMachine& machine, Stimulus& stimulus) {
+    for (size_t slot = 0; slot < stimulus.chemicals.size(); ++slot) {
+        stimulus.chemicals[slot] = GetChemicalOfDrive(machine.FetchInteger());
+        stimulus.amounts[slot] = machine.FetchFloat();
+    }
+}
+
+void FetchOrdr(ZELKMachine& machine, Stimulus& stimulus) {
+    stimulus.text = machine.FetchString();
+}
+
+template <Stimulus::Mode mode>
+constexpr auto Stim = Send<mode, &ZELKMachine::ownr, true, FetchStim>;
+template <Stimulus::Mode mode>
+constexpr auto Urge = Send<mode, &ZELKMachine::targ, true, FetchUrge>;
+template <Stimulus::Mode mode>
+constexpr auto Sway = Send<mode, &ZELKMachine::ownr, true, FetchSway>;
+template <Stimulus::Mode mode>
+constexpr auto Ordr = Send<mode, &ZELKMachine::targ, false, FetchOrdr>;
+
+const RegisterHandlers registration = {
+    {"STIM SHOU", Stim<Stimulus::Hear>},  {"STIM SIGN", Stim<Stimulus::See>},
+    {"STIM TACT", Stim<Stimulus::Touch>}, {"STIM WRIT", Stim<Stimulus::OneCreature>},
+    {"URGE SHOU", Urge<Stimulus::Hear>},  {"URGE SIGN", Urge<Stimulus::See>},
+    {"URGE TACT", Urge<Stimulus::Touch>}, {"URGE WRIT", Urge<Stimulus::OneCreature>},
+    {"SWAY SHOU", Sway<Stimulus::Hear>},  {"SWAY SIGN", Sway<Stimulus::See>},
+    {"SWAY TACT", Sway<Stimulus::Touch>}, {"SWAY WRIT", Sway<Stimulus::OneCreature>},
+    {"ORDR SHOU", Ordr<Stimulus::Hear>},  {"ORDR SIGN", Ordr<Stimulus::See>},
+    {"ORDR TACT", Ordr<Stimulus::Touch>}, {"ORDR WRIT", Ordr<Stimulus::OneCreature>},
+};
+
+}  // namespace

@@ -1,0 +1,152 @@
+#include "app/assets/AssetInstaller.h"
+
+#include <gmock/gmock.h>
+
+#include "app/App.h"
+#include "app/assets/PendingUpdates.h"
+#include "common/Catalogue.h"
+#include "common/pray/PrayManager.h"
+#include "display/images/SpriteFileReader.h"
+#include "platform/Files.h"
+#include "tests/agents/KindTest.h"
+
+using testing::SizeIs;
+
+namespace {
+
+class AssetInstaller : public KindTest {
+  protected:
+    AssetInstaller() {
+        App::SetUpPrayDirectories();
+        GetPrayManager().SetFileExtensions({"agents"});
+    }
+    ~AssetInstaller() override {
+        GetPrayManager().resourceDirectories.clear();
+        GetPrayManager().Refresh();
+        ClearDeferredAssetSet();
+    }
+
+    // The one package holds just these files.
+    static void Pack(std::initializer_list<std::pair<std::string, std::string>> files) {
+        const std::string package = "My Agents/test.agents";
+        platform::DeleteFile(package);
+        GetPrayManager().Refresh();
+        for (const auto& [name, bytes] : files) GetPrayManager().AddChunkToFile(name, "FILE", package, bytes);
+        GetPrayManager().Refresh();
+    }
+    static bool Install(const std::string& name, DirectoryKind kind) {
+        return InstallDependencyFile(name, kind, true, "");
+    }
+    // Twice as wide as those of the agents, and fewer of them.
+    static std::string MakeSprite(uint32_t flags = SpriteHas565Pixels, uint16_t colour = 7) {
+        const std::vector<uint16_t> pixels(20 * 4, colour);
+        return MakeSpriteFile(flags, {MakePlainImage(20, pixels), MakePlainImage(20, pixels)});
+    }
+    static std::string Read(const std::string& path) { return platform::ReadWholeFile(path).value_or("none"); }
+    static size_t CountPendingFiles() {
+        const auto files = platform::ListDirectory("Journal/Pending Asset Updates", "*");
+        return files ? files->size() : 0;
+    }
+};
+
+}  // namespace
+
+TEST_F(AssetInstaller, LetsAgentsShowTheNewImages) {
+    const AgentHandle simple = GetAgentManager().CreateSimpleAgent({2, 3, 5}, look);
+    const AgentHandle compound = GetAgentManager().CreateCompoundAgent({2, 3, 6}, look);
+    simple.AsAgent().ShowPose(3, 0);
+    Pack({{"Door.s16", MakeSprite()}});
+    EXPECT_TRUE(InstallDependencyFile("Door.s16", ImagesDirectory, false, ""));
+    EXPECT_EQ(simple.AsAgent().GetWidth(), 14);
+    EXPECT_TRUE(Install("Door.s16", ImagesDirectory));
+    EXPECT_EQ(simple.AsAgent().GetWidth(), 20);
+    EXPECT_EQ(compound.AsAgent().GetWidth(), 20);
+    EXPECT_EQ(Read("Images/door.s16"), MakeSprite());
+    EXPECT_EQ(CountPendingFiles(), 0u);
+}
+
+// A damaged file, or one of another sort: the agents keep what they show, and the file beneath them.
+TEST_F(AssetInstaller, KeepsWhatCannotBeShownForTheNextStart) {
+    const AgentHandle simple = GetAgentManager().CreateSimpleAgent({2, 3, 5}, look);
+    const std::string before = Read("Images/door.s16");
+    Pack({{"door.s16", "damaged"}});
+    EXPECT_TRUE(Install("door.s16", ImagesDirectory));
+    EXPECT_EQ(simple.AsAgent().GetWidth(), 11);
+    EXPECT_EQ(Read("Images/door.s16"), before);
+    EXPECT_THAT(GetDeferredAssetSet(), SizeIs(1));
+    // Whatever is installed after that, nothing waits any more.
+    Pack({{"door.s16", before}});
+    EXPECT_TRUE(Install("door.s16", ImagesDirectory));
+    EXPECT_EQ(CountPendingFiles(), 0u);
+
+    Pack({{"door.s16", "damaged"}});
+    EXPECT_TRUE(Install("door.s16", ImagesDirectory));
+    EXPECT_EQ(CountPendingFiles(), 2u);
+    Pack({{"door.s16", MakeSprite()}});
+    EXPECT_TRUE(Install("door.s16", ImagesDirectory));
+    EXPECT_EQ(simple.AsAgent().GetWidth(), 20);
+    EXPECT_EQ(CountPendingFiles(), 0u);
+}
+
+TEST_F(AssetInstaller, StoresImagesInTheFormatOfTheDisplay) {
+    Pack({{"ball.s16", MakeSprite(0, 0x7FFF)}});
+    EXPECT_TRUE(Install("ball.s16", ImagesDirectory));
+    EXPECT_EQ(Read("Images/ball.s16"), MakeSprite(SpriteHas565Pixels, 0xFFFF));
+    const int64_t time = platform::GetFileInfo("Images/ball.s16")->writeTime;
+    EXPECT_TRUE(Install("ball.s16", ImagesDirectory));
+    EXPECT_EQ(platform::GetFileInfo("Images/ball.s16")->writeTime, time);
+    // As it stands in the package, it is not what the display needs.
+    game.Write("Images/ball.s16", MakeSprite(0, 0x7FFF));
+    EXPECT_TRUE(Install("ball.s16", ImagesDirectory));
+    EXPECT_EQ(Read("Images/ball.s16"), MakeSprite(SpriteHas565Pixels, 0xFFFF));
+}
+
+TEST_F(AssetInstaller, LeavesFilesAloneThatNeedNotChange) {
+    game.Write("Images/cat.c16", "cat");
+    game.Write("Sounds/miow.wav", "old");
+    Pack({{"cat.s16", "other"}, {"miow.wav", "new"}});
+    EXPECT_TRUE(Install("cat.s16", ImagesDirectory));
+    EXPECT_FALSE(Exists("Images/cat.s16"));
+    {
+        const UserSetting setting("ReplaceUpdatedAssets", "0");
+        EXPECT_TRUE(Install("miow.wav", SoundsDirectory));
+        EXPECT_EQ(Read("Sounds/miow.wav"), "old");
+    }
+    EXPECT_TRUE(Install("miow.wav", SoundsDirectory));
+    EXPECT_EQ(Read("Sounds/miow.wav"), "new");
+    EXPECT_TRUE(Install("door.s16", ImagesDirectory));
+    EXPECT_FALSE(Install("none.s16", ImagesDirectory));
+}
+
+TEST_F(AssetInstaller, InstallsAPictureWithItsHeader) {
+    Pack({{"Dog.bmp", "picture"}, {"dog.hed", "header"}});
+    EXPECT_TRUE(Install("Dog.bmp", ImagesDirectory));
+    EXPECT_EQ(Read("Images/dog.hed"), "header");
+    Pack({{"dog.bmp", "picture"}, {"dog.hed", "new header"}});
+    EXPECT_TRUE(Install("dog.bmp", ImagesDirectory));
+    EXPECT_EQ(Read("Images/dog.hed"), "new header");
+
+    // Where one cannot be written, neither is: both wait.
+    std::filesystem::remove("Images/dog.hed");
+    std::filesystem::create_directories("Images/dog.hed/x");
+    Pack({{"dog.bmp", "new picture"}, {"dog.hed", "header"}});
+    EXPECT_TRUE(Install("dog.bmp", ImagesDirectory));
+    EXPECT_EQ(Read("Images/dog.bmp"), "picture");
+    std::filesystem::remove_all("Images/dog.hed");
+    ApplyPendingUpdates();
+    EXPECT_EQ(Read("Images/dog.bmp"), "new picture");
+    EXPECT_EQ(Read("Images/dog.hed"), "header");
+}
+
+// The game must not lose its texts, now or at the next start.
+TEST_F(AssetInstaller, TakesBackDamagedTexts) {
+    Pack({{"kite.catalogue", "ARRAY \"Kite\" 1\n\"red\"\n"}});
+    EXPECT_TRUE(Install("kite.catalogue", CatalogueDirectory));
+    EXPECT_EQ(theCatalogue.GetText("Kite", 0), "red");
+    Pack({{"kite.catalogue", "ARRAY \"Kite\" 2\n\"blue\"\n"}, {"bird.catalogue", "ARRAY"}});
+    EXPECT_FALSE(Install("kite.catalogue", CatalogueDirectory));
+    EXPECT_FALSE(Install("bird.catalogue", CatalogueDirectory));
+    EXPECT_EQ(theCatalogue.GetText("Kite", 0), "red");
+    EXPECT_EQ(Read("Catalogue/kite.catalogue"), "ARRAY \"Kite\" 1\n\"red\"\n");
+    EXPECT_FALSE(Exists("Catalogue/bird.catalogue"));
+}

@@ -1,0 +1,248 @@
+#include <gmock/gmock.h>
+
+#include "agents/AgentTransfer.h"
+#include "common/ConfigFile.h"
+#include "common/pray/PrayManager.h"
+#include "creature/chemistry/Biochemistry.h"
+#include "creature/CreatureExport.h"
+#include "creature/CreatureImport.h"
+#include "creature/language/LinguisticFaculty.h"
+#include "platform/Files.h"
+#include "platform/Process.h"
+#include "tests/creature/CreatureTest.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+// Creatures with all the genes of a meadling.
+class CreatureTravel : public CreatureTest {
+  protected:
+    CreatureTravel() {
+        App::SetUpPrayDirectories();
+        GetPrayManager().SetFileExtensions({"creature", "lxcreature", "warp"});
+        const auto games = std::filesystem::path(platform::GetProgramPath()).parent_path() / "games/meadow/Genetics";
+        std::filesystem::copy(games / "meadling.gen", "Genetics");
+        creature = AddCreature(Genome::Female, "meadling");
+        moniker = GetMoniker(creature);
+        // So that there are no hyphens to be seen in the name of the file.
+        GetHistory(moniker).name = "An-na";
+    }
+    ~CreatureTravel() override {
+        GetPrayManager().resourceDirectories.clear();
+        GetPrayManager().Refresh();
+    }
+
+    std::string Export(const std::string& word = "expo", const std::string& type = "EXPC") {
+        return Ask(creature, "outv pray " + word + " \"" + type + "\"");
+    }
+    // The creature is the target afterwards.
+    std::string Import(const std::string& keepsFile = "0") {
+        return RunThrough("outv pray impo \"" + moniker + "\" 1 " + keepsFile + " testevent 0");
+    }
+    std::vector<std::string> GetFiles(const std::string& directory) const {
+        std::vector<std::string> names;
+        ListFilesInDirectory(directory, names, "*");
+        return names;
+    }
+    std::string GetPackage() const {
+        const std::vector<std::string> files = GetFiles(exports);
+        return files.size() == 1 ? exports + files[0] : "";
+    }
+    // All that an archive keeps of it, but for its number in the world.
+    static std::string Describe(const AgentHandle& described) {
+        const uint32_t id = std::exchange(described.AsAgent().uniqueId, 1);
+        std::string bytes = WriteAgent(described, QuillarksArchive::CloneAlone);
+        described.AsAgent().uniqueId = id;
+        return bytes;
+    }
+
+    const std::string exports = DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory);
+    AgentHandle creature;
+    std::string moniker;
+};
+
+}  // namespace
+
+TEST_F(CreatureTravel, BringsCreaturesBackWhole) {
+    Creature& before = creature.AsCreature();
+    before.GetBiochemistry().SetConcentration(148, 0.5f);
+    before.GetLinguisticFaculty().LearnWord(LinguisticFaculty::Noun, 3, "ball", true);
+    before.namedVariables[ZELKVar("Pray Extra tune")] = ZELKVar("merry");
+    before.namedVariables[ZELKVar("Pray Extra list")] = ZELKVar(ZELKVar::List());
+    before.namedVariables[ZELKVar("Pray Extra ")] = ZELKVar(1);
+    for (int tick = 0; tick < 40; ++tick) before.Update();
+    const std::string description = Describe(creature);
+    const std::string genes = *platform::ReadWholeFile("Genetics/" + moniker + ".gen");
+
+    EXPECT_EQ(Export(), "0");
+    EXPECT_FALSE(creature.IsValid());
+    EXPECT_EQ(theWorld->GetHistories().OutOfWorldStatus(moniker), CreatureHistories::Exported);
+    std::string fileName = "An_na_" + moniker + ".creature";
+    std::ranges::replace(fileName, '-', '_');
+    EXPECT_THAT(GetFiles(exports), ElementsAre(fileName));
+    const StringIntGroup tags = GetPrayManager().GetTags(moniker);
+    EXPECT_EQ(tags.integerTags.at("Genus"), 1);
+    EXPECT_EQ(tags.integerTags.at("Pregnancy Status"), 0);
+    EXPECT_EQ(tags.stringTags.at("Creature Name"), "An-na");
+    EXPECT_EQ(tags.stringTags.at("Head Gallery"), "door");
+    EXPECT_EQ(tags.stringTags.at("Pray Extra tune"), "merry");
+    EXPECT_EQ(tags.stringTags.size() + tags.integerTags.size(), 15u);
+
+    const std::string question = "outv pray impo \"" + moniker + "\" 0 1 doif targ eq null outs \"n\" endi";
+    EXPECT_EQ(RunThrough(question), "0n");
+    AgentHandle back;
+    event = [&](ZELKMachine& machine) { back = machine.targ; };
+    EXPECT_EQ(Import(), "0");
+    ASSERT_TRUE(back.IsCreature());
+    EXPECT_EQ(GetMoniker(back), moniker);
+    EXPECT_EQ(Describe(back), description);
+    EXPECT_EQ(platform::ReadWholeFile("Genetics/" + moniker + ".gen"), genes);
+    EXPECT_THAT(GetEvents(moniker), ElementsAre(LifeEvent::Engineered, LifeEvent::Exported, LifeEvent::Imported));
+    EXPECT_THAT(GetFiles(exports), ElementsAre());
+    EXPECT_THAT(GetFiles("My Worlds/Meadow/Porch/"), ElementsAre(fileName));
+}
+
+TEST_F(CreatureTravel, ClonesWhoIsStillThere) {
+    EXPECT_EQ(Export("expv"), "0");
+    const std::string package = *platform::ReadWholeFile(GetPackage());
+    AgentHandle back;
+    event = [&](ZELKMachine& machine) { back = machine.targ; };
+    EXPECT_EQ(Import("1"), "0");
+    const AgentHandle original = back;
+    EXPECT_EQ(Import("1"), "1");
+    ASSERT_TRUE(back.IsCreature());
+    EXPECT_NE(GetMoniker(back), moniker);
+    EXPECT_EQ(GetMoniker(original), moniker);
+    EXPECT_THAT(GetEvents(GetMoniker(back)), ElementsAre(LifeEvent::Cloned));
+    EXPECT_EQ(GetHistory(GetMoniker(back)).sex, Genome::Female);
+    EXPECT_TRUE(Exists("Genetics/" + GetMoniker(back) + ".gen"));
+    EXPECT_TRUE(Exists("Genetics/" + moniker + ".gen"));
+    EXPECT_EQ(platform::ReadWholeFile(GetPackage()), package);
+
+    GetAgentManager().KillAgent(original);
+    theWorld->GetHistories().PurgeHistory(moniker);
+    theWorld->gameVariables.Get("engine_clone_upon_import").SetInteger(1);
+    EXPECT_EQ(Import("1"), "1");
+}
+
+TEST_F(CreatureTravel, TakesChildrenAndPhotographsAlong) {
+    GenomeSlots& slots = creature.AsAgent().GetGenomeSlots();
+    slots.Cross(1, slots, 0, slots, 0, 0, 0, 0, 0, true);
+    const std::string child = slots.Get(1);
+    GetHistory(moniker).events[0].photo = "smile";
+    game.Write("Images/smile.s16", "a picture");
+    EXPECT_EQ(Export(), "0");
+    EXPECT_EQ(GetPrayManager().GetTags(moniker).integerTags.at("Pregnancy Status"), 1);
+    EXPECT_EQ(GetPrayManager().CheckChunk(child + ".genetics"), PrayManager::StoredCompressed);
+
+    // In another world, which knows nothing of her.
+    MakeWorld();
+    theWorld->name = "Other";
+    platform::MakeDirectory("My Worlds/Other");
+    for (const std::string& file :
+         {std::string("Images/smile.s16"), "Genetics/" + moniker + ".gen", "Genetics/" + child + ".gen"})
+        platform::DeleteFile(file);
+    EXPECT_EQ(Import(), "0");
+    EXPECT_EQ(platform::ReadWholeFile("My Worlds/Other/Images/smile.s16"), "a picture");
+    EXPECT_TRUE(Exists("Genetics/" + child + ".gen"));
+    EXPECT_EQ(GetAgentManager().FindAgentByMoniker(child), GetAgentManager().FindCreatureByMoniker(moniker));
+    EXPECT_EQ(GetEvents(child).back(), LifeEvent::Imported);
+}
+
+TEST_F(CreatureTravel, KeepsExportsOfOtherTypesApart) {
+    const std::string other = GetMoniker(AddCreature());
+    EXPECT_EQ(Export("expo", "AB"), "0");
+    EXPECT_EQ(GetPrayManager().GetChunkType(moniker + ".ABAB"), "ABAB");
+    EXPECT_EQ(GetPrayManager().CheckChunk(moniker + ".ABAB.genetics"), PrayManager::StoredCompressed);
+    event = [&](ZELKMachine& machine) { creature = machine.targ; };
+    EXPECT_EQ(RunThrough("outv pray impo \"" + moniker + ".ABAB\" 1 1 testevent 0"), "0");
+    ASSERT_TRUE(creature.IsCreature());
+    const std::string package = *platform::ReadWholeFile(GetPackage());
+    const size_t eventCount = GetEvents(moniker).size();
+    EXPECT_EQ(Export("expo", "ABABCD"), "1");
+    EXPECT_TRUE(creature.IsValid());
+    EXPECT_EQ(GetEvents(moniker).size(), eventCount);
+    EXPECT_EQ(platform::ReadWholeFile(GetPackage()), package);
+    EXPECT_EQ(Export(), "0");
+    EXPECT_GT(platform::ReadWholeFile(GetPackage())->size(), package.size());
+
+    EXPECT_EQ(RunThrough("outv pray expo \"\""), Fail(RunError::NoTarget));
+    CheckSimple({{"outv pray expv \"\"", Fail(RunError::TargetNotACreature)}});
+    EXPECT_EQ(RunThrough("outv pray impo \"" + other + "\" 1 1"), "2");
+}
+
+TEST_F(CreatureTravel, LosesNobodyWhenAFileCannotBeWritten) {
+    const std::vector<int32_t> events = GetEvents(moniker);
+    // The last thing that is read.
+    GetHistory(moniker).events[0].photo = "missing";
+    EXPECT_NE(Export(), "0");
+    EXPECT_TRUE(creature.IsValid());
+    EXPECT_EQ(GetEvents(moniker), events);
+    EXPECT_THAT(GetFiles(exports), ElementsAre());
+    GetHistory(moniker).events[0].photo.clear();
+    std::filesystem::remove_all(exports);
+    EXPECT_NE(Export(), "0");
+    EXPECT_TRUE(creature.IsValid());
+    platform::MakeDirectory(exports);
+    EXPECT_EQ(Export(), "0");
+}
+
+// Its own script goes on to its end.
+TEST_F(CreatureTravel, LetsCreaturesExportThemselves) {
+    Install(1000, "setv va00 pray expo \"EXPC\" testnote va00 stop", creature.AsAgent().GetClassifier());
+    Start(creature.AsAgent(), 1000);
+    Update(creature.AsAgent());
+    EXPECT_THAT(TakeNotes(), ElementsAre(0));
+    EXPECT_FALSE(creature.IsValid());
+    EXPECT_EQ(Import(), "0");
+}
+
+// Whatever byte of it changes: the creature is what it was, or nothing happens.
+TEST_F(CreatureTravel, RefusesDamagedPackages) {
+    creature.AsCreature().namedVariables[ZELKVar("x")] = ZELKVar("y");
+    const std::string description = Describe(creature);
+    ASSERT_EQ(Export(), "0");
+    const std::string path = GetPackage();
+    const std::string package = *platform::ReadWholeFile(path);
+    const size_t eventCount = GetEvents(moniker).size();
+    const std::vector<std::string> genetics = GetFiles("Genetics/");
+    const int32_t agents = Agent::GetLiveAgentCount();
+    int32_t refused = 0;
+    for (size_t place = 0; place < package.size(); place += place < 400 ? 7 : package.size() / 150) {
+        std::string damaged = package;
+        damaged[place] ^= 1;
+        std::filesystem::remove_all(exports);
+        platform::MakeDirectory(exports);
+        platform::WriteWholeFile(path, damaged);
+        GetPrayManager().Refresh();
+        AgentHandle back;
+        const int32_t result = CreatureImport::Run(moniker, true, back);
+        if (back.IsValid()) {
+            EXPECT_EQ(Describe(back), description) << place;
+            // As before the import.
+            back.AsAgent().GetGenomeSlots().Restore({});
+            GetAgentManager().KillAgent(back);
+            GetAgentManager().FlushRemovals();
+            GetHistory(moniker).events.pop_back();
+        } else {
+            EXPECT_TRUE(result == CreatureImport::Failed || result == CreatureImport::NotFound) << place;
+            ++refused;
+        }
+        ASSERT_EQ(GetEvents(moniker).size(), eventCount) << place;
+        ASSERT_EQ(GetFiles("Genetics/"), genetics) << place;
+        back.Clear();
+        ASSERT_EQ(Agent::GetLiveAgentCount(), agents) << place;
+    }
+    EXPECT_GT(refused, 130);
+}
+
+// A stranger's creature may have any name, but no file of the game.
+TEST_F(CreatureTravel, KeepsTheFilesOfTheGame) {
+    creature.AsAgent().GetGenomeSlots().Restore({"pip"});
+    ASSERT_EQ(Export(), "0");
+    moniker = "pip";
+    EXPECT_EQ(Import(), "1");
+    EXPECT_TRUE(Exists("Genetics/pip.gen"));
+}

@@ -1,0 +1,152 @@
+#include <algorithm>
+#include <charconv>
+#include <fstream>
+#include <map>
+#include <sstream>
+
+#include "tools/makegame/Canvas.h"
+#include "tools/makegame/Gallery.h"
+#include "tools/makegame/MadeFolder.h"
+#include "tools/makegame/Sources.h"
+
+namespace fs = std::filesystem;
+
+// Letters drawn with "x" for ink and "." for paper, several side by side:
+//
+//     height 12
+//     colour 4a3426
+//     letters 2 A B                    the row of their first line; then their lines
+//       .xx.  xxx.
+//       x..x  x..x
+//     accent 0 acute C1 A              a mark that is drawn like a letter, put above others in that row
+//
+// A letter is named by itself or by its number in two hexadecimal digits; longer names are for marks. "missing" stands
+// for all that nobody drew. "# " begins a line of comment.
+namespace {
+
+struct Letter {
+    int top = 0;
+    std::vector<std::string> rows;
+    int GetWidth() const { return int(rows.empty() ? 0 : rows[0].size()); }
+};
+
+class FontReader {
+  public:
+    explicit FontReader(const fs::path& file) : file(file), input(file) {}
+
+    std::vector<Picture> Read() {
+        for (std::string text; std::getline(input, text);) {
+            ++line;
+            if (text.starts_with("# ")) continue;
+            std::istringstream words(text);
+            if (text.starts_with(' '))
+                ReadRow(words);
+            else if (std::string word; words >> word)
+                ReadHeading(word, words);
+        }
+        if (height <= 0 || !letters.contains("missing")) Fail("a font needs a height and a letter \"missing\"");
+        std::vector<Picture> pictures;
+        for (int code = firstCode; code <= lastCode; ++code) {
+            const auto found = pieces.find(code);
+            pictures.push_back(Paint(found == pieces.end() ? Pieces{letters["missing"]} : found->second));
+        }
+        return pictures;
+    }
+
+  private:
+    static constexpr int firstCode = 32;
+    static constexpr int lastCode = 255;
+    using Pieces = std::vector<Letter>;  // a letter, perhaps with a mark
+
+    void ReadHeading(const std::string& heading, std::istringstream& words) {
+        current.clear();
+        if (heading == "height") {
+            words >> height;
+        } else if (heading == "colour") {
+            int number = 0;
+            words >> std::hex >> number;
+            colour = {number >> 16 & 255, number >> 8 & 255, number & 255};
+        } else if (heading == "letters") {
+            int top = 0;
+            words >> top;
+            for (std::string name; words >> name;) {
+                current.push_back(name);
+                letters[name] = {top, {}};
+            }
+        } else if (heading == "accent") {
+            int top = 0;
+            std::string mark, code, letter;
+            words >> top >> mark;
+            if (!letters.contains(mark)) Fail("there is no mark \"" + mark + "\"");
+            while (words >> code >> letter) {
+                if (!letters.contains(letter)) Fail("there is no letter \"" + letter + "\"");
+                Letter above = letters[mark];
+                above.top = top;
+                pieces[GetCode(code)] = {letters[letter], above};
+            }
+        } else {
+            Fail("\"" + heading + "\" says nothing about a font");
+        }
+    }
+
+    void ReadRow(std::istringstream& words) {
+        for (const std::string& name : current) {
+            Letter& letter = letters[name];
+            std::string row;
+            words >> row;
+            if (row.empty() || (!letter.rows.empty() && int(row.size()) != letter.GetWidth()))
+                Fail("the lines of \"" + name + "\" differ in length");
+            letter.rows.push_back(row);
+            if (const int code = GetCode(name)) pieces[code] = {letter};
+        }
+    }
+
+    // 0 for a mark.
+    static int GetCode(const std::string& name) {
+        if (name.size() == 1) return name[0];
+        int code = 0;
+        if (name.size() == 2) std::from_chars(name.data(), name.data() + 2, code, 16);
+        return code;
+    }
+
+    // A column of paper on the right keeps letters apart.
+    Picture Paint(const Pieces& pieces) const {
+        int width = 0;
+        for (const Letter& piece : pieces) width = std::max(width, piece.GetWidth());
+        Canvas canvas(width + 1, height);
+        for (const Letter& piece : pieces)
+            for (int row = 0; row < int(piece.rows.size()); ++row)
+                for (int column = 0; column < piece.GetWidth(); ++column) {
+                    if (piece.rows[row][column] != 'x') continue;
+                    const double x = (width - piece.GetWidth()) / 2 + column;
+                    const double y = piece.top + row;
+                    canvas.AddPolygon({{{x, y}, {x + 1, y}, {x + 1, y + 1}, {x, y + 1}}});
+                }
+        canvas.Paint(colour);
+        return {canvas.GetPixels(), width + 1, height};
+    }
+
+    [[noreturn]] void Fail(const std::string& text) const { throw SourceError(file, line, text); }
+
+    fs::path file;
+    std::ifstream input;
+    int line = 0;
+    int height = 0;
+    Colour colour;
+    std::map<std::string, Letter> letters;
+    std::vector<std::string> current;  // that the lines are about
+    std::map<int, Pieces> pieces;
+};
+
+}  // namespace
+
+void MakeFonts(const fs::path& folder, MadeFolder& made) {
+    for (const fs::path& file : ListSources(folder, ".font")) {
+        const std::string name = "Images/" + file.stem().string() + ".s16";
+        if (!made.Needs(name, {file})) continue;
+        fs::create_directories((made / name).parent_path());
+        const std::vector<Picture> pictures = FontReader(file).Read();
+        if (!WriteGallery((made / name).string(), pictures)) throw SourceError(file, "cannot be written as " + name);
+        made.CountWritten();
+    }
+}
