@@ -1,6 +1,7 @@
 #include "network/NetworkImplementation.h"
 
 #include "persistence/QuillarksArchive.h"
+#include "script/language/LanguageAssembly.h"
 
 namespace {
 
@@ -14,8 +15,8 @@ NetworkImplementation& GetNetworkModule() {
     return module;
 }
 
-// The words of the module stand among the others, and their functions register themselves.
-void NetworkImplementation::Init(ZELKDescription&) {
+void NetworkImplementation::Init(ZELKDescription& description) {
+    RegisterNetworkWords(description);
     savedPasswords.Load("password.cfg");
     serverSettings.Load("server.cfg");
     UseDirectoriesOfUser();

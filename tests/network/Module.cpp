@@ -4,13 +4,12 @@
 
 #include "creature/histories/CreatureHistories.h"
 #include "network/MessageValues.h"
-#include "network/ModuleRegistry.h"
-#include "network/NetworkImplementation.h"
 #include "persistence/QuillarksArchive.h"
-#include "script/language/ZELKDescription.h"
+#include "platform/Files.h"
 #include "tests/agents/AgentTest.h"
-#include "tests/network/TestServer.h"
+#include "tests/network/RunningModule.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -24,20 +23,6 @@ const ZandorId bob = {6, 0};
 // The module in a world, with a server that the test plays.
 class Module : public AgentTest {
   protected:
-    Module() {
-        const ZandorLogin login = server.GetLogin();
-        game.Write("server.cfg",
-                   "\"Override Server\" " + login.host + "\n\"Override Port\" " + std::to_string(login.port) + "\n");
-        RegisterModules();
-        network.Init(theZELKDescription);
-    }
-    ~Module() override {
-        network.Shutdown();
-        network.WorldDestroyed();
-        theModules.clear();
-        theNetwork = nullptr;
-    }
-
     // By a script that waits, as scripts of agents do.
     void GoOnline() {
         const auto script = Compile("net: pass \"Alice\" \"secret\" net: line 1 testnote 1");
@@ -78,8 +63,9 @@ class Module : public AgentTest {
         return TakeNotes();
     }
 
-    TestServer server;
-    NetworkImplementation& network = GetNetworkModule();
+    RunningModule module{game};
+    TestServer& server = module.server;
+    NetworkImplementation& network = module.network;
     uint32_t tick = 0;
 };
 
@@ -118,10 +104,15 @@ TEST_F(Module, GoesOnlineForAUser) {
 TEST_F(Module, CarriesMessagesBetweenScripts) {
     Check({
         {"net: hear \"news\"", Fail(RunError::NoTarget)},
-        {"net: writ \"6+0\" \"news\" 1000 [] 1", Fail(RunError::CannotSendList)},
+        {"net: writ \"6+0\" \"news\" 1000 {1} 1", Fail(RunError::CannotSendList)},
         {"net: writ \"6+0\" \"news\" 1000 1 1", ""},
     });
-    Install(1000, "doif from eq \"6+0\" and _p1_ eq 1.5 and _p2_ eq \"two\" testnote 1 else testnote 0 endi");
+    Install(1000, "testevent 1000");
+    event = [](ZELKMachine& machine) {
+        EXPECT_EQ(machine.from.GetString(), "6+0");
+        EXPECT_EQ(machine.p1.GetFloat(), 1.5f);
+        EXPECT_EQ(machine.p2.GetString(), "two");
+    };
     GoOnline();
     network.hearing.Add("news", handle);
     const AgentHandle other = AddAgent({2, 3, 4}).GetSelfHandle();
@@ -134,7 +125,7 @@ TEST_F(Module, CarriesMessagesBetweenScripts) {
     // Those that break off do nothing.
     for (size_t length : {12u, 20u, 24u, 30u, 42u}) server.WriteUserMessage(bob, sent.substr(0, length));
     server.WriteUserMessage(bob, sent);
-    EXPECT_THAT(UpdateUntilNotes(), ElementsAre(1, 1));
+    EXPECT_THAT(UpdateUntilNotes(), ElementsAre(1000, 1000));
     GetAgentManager().KillAgent(other);
     tick = 9;
     network.Update(++tick);
@@ -156,7 +147,7 @@ TEST_F(Module, TellsAgentsWhoComesAndGoes) {
     EXPECT_THAT(TakeNotes(), ElementsAre(137));
     EXPECT_EQ(Run("outv net: ulin \"6+0\" outv net: ulin \"nobody\""), "10");
     server.WritePresence(bob, false, "Bob");
-    EXPECT_THAT(UpdateUntilNotes(), testing::Contains(138));
+    EXPECT_TRUE(WaitUntil([&] { return testing::Value(UpdateUntilNotes(), Contains(138)); }));
     // A text that names nobody: he is offline, and stays so.
     EXPECT_EQ(RunWaiting("net: whon \"nobody\" net: whof \"6+0\" net: whoz net: whod", [] {}),
               "0 users in agent WWR\n");
@@ -180,7 +171,7 @@ TEST_F(Module, DoesNotStandStillForASilentServer) {
 
 TEST_F(Module, AsksTheServerForScripts) {
     Check(
-        {{"net: ruso va00 net: unik \"6+0\" va01 net: stat va02 va03 va04 va05 outs va00 outs va01 outv va02 outv va05",
+        {{"net: ruso va00 net: unik \"8+0\" va01 net: stat va02 va03 va04 va05 outs va00 outs va01 outv va02 outv va05",
           "00"}});
     GoOnline();
     const auto answer = [&](const std::string& data, const std::string& body = "", ZandorId user = {},
@@ -201,9 +192,9 @@ TEST_F(Module, AsksTheServerForScripts) {
                          answer("", Pack(1000, 2, 30, 40))),
               "1000 2 40 30");
     // Lengths that run beyond the answer.
-    EXPECT_EQ(RunWaiting("net: unik \"6+0\" va00 outs va00", answer(Pack(0, 6, 0, 0, 0, 99) + "Bob")), "");
-    EXPECT_EQ(RunWaiting("net: unik \"6+0\" va00 outs va00", answer(Pack(0, 6, 0, 0, 0, 3) + "Bob")), "Bob");
-    EXPECT_EQ(Run("net: unik \"6+0\" va00 outs va00"), "Bob");
+    EXPECT_EQ(RunWaiting("net: unik \"8+0\" va00 outs va00", answer(Pack(0, 8, 0, 0, 0, 99) + "Dan")), "");
+    EXPECT_EQ(RunWaiting("net: unik \"8+0\" va00 outs va00", answer(Pack(0, 8, 0, 0, 0, 3) + "Dan")), "Dan");
+    EXPECT_EQ(Run("net: unik \"8+0\" va00 outs va00"), "Dan");
 }
 
 TEST_F(Module, SavesPasswordsOnlyWhenTheWorldWantsIt) {

@@ -1,6 +1,6 @@
 #include <ostream>
 
-#include "agents/ScriptEvents.h"
+#include "agents/Agent.h"
 #include "network/NetworkImplementation.h"
 #include "script/commands/Handlers.h"
 

@@ -1,5 +1,4 @@
 #include "common/FileNames.h"
-#include "common/pray/PrayFile.h"
 #include "common/pray/PrayManager.h"
 #include "creature/Creature.h"
 #include "creature/CreatureExport.h"
@@ -39,14 +38,10 @@ int32_t IntegerRV_EXPO(ZELKMachine& machine) {
     creatureExport.isItsOwn = machine.targ == machine.ownr;
     creatureExport.isWarp = true;
     const auto creature = GetTargetCreature(machine);
-    try {
-        const CreatureExport::Result result = creatureExport.Run(creature.GetHandle());
-        if (result == CreatureExport::Done) SendCreature(creatureExport.path, path, user);
-        GetNetworkModule().manager.SendOutbox();
-        return result;
-    } catch (const PrayException& exception) {
-        RethrowAsRunError(exception);
-    }
+    const CreatureExport::Result result = creatureExport.Run(creature.GetHandle());
+    if (result == CreatureExport::Done) SendCreature(creatureExport.path, path, user);
+    GetNetworkModule().manager.SendOutbox();
+    return result;
 }
 
 int32_t IntegerRV_MAKE(ZELKMachine& machine) {
