@@ -61,9 +61,9 @@ TEST(Network, BringsPlayersTogether) {
     game.Write("server.cfg", "\"Override Server\" 127.0.0.1\n\"Override Port\" " + std::to_string(server.port) + "\n");
     game.Write("Bootstrap/000 Switcher/start.zlk",
                "new: simp 3 2 3 \"dot\" 1 0 0 tick 1 net: hear \"news\"\n"
-               "scrp 3 2 3 9 tick 0 net: pass \"Alice\" \"secret\" net: line 1 net: whon \"2+0\"\nendm\n"
-               "scrp 3 2 3 137 setv game \"friend\" _p1_\nendm\n"
-               "scrp 3 2 3 1000 net: writ from \"news\" 1000 _p1_ _p2_\nendm\n");
+               "scrp 3 2 3 9\ntick 0 net: pass \"Alice\" \"secret\" net: line 1 net: whon \"2+0\"\nendm\n"
+               "scrp 3 2 3 137\nsetv game \"friend\" _p1_\nendm\n"
+               "scrp 3 2 3 1000\nnet: writ from \"news\" 1000 _p1_ _p2_\nendm\n");
     game.Start();
     ASSERT_TRUE(WaitFor([&] { return game.Run("outv net: line") == "1"; })) << game.GetOutput();
     EXPECT_EQ(game.Run("outs net: pass outs net: user"), "Alice1+0");
@@ -91,7 +91,7 @@ TEST(Network, BringsPlayersTogether) {
     }));
     EXPECT_EQ(answers[0].sender, "1+0");
     EXPECT_EQ(answers[0].body, message);
-    const auto files = platform::ListDirectory(game.GetDirectory() + "/Users/alice/Warp In", "*-2+0.warp");
+    const auto files = platform::ListDirectory(game.GetDirectory() + "/alice/Warp In", "*-2+0.warp");
     EXPECT_TRUE(files && files->size() == 1);
     // A server that is gone is no trouble, nor is the end with a connection.
     game.SendSignal(SIGTERM);
