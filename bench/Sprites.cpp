@@ -1,4 +1,4 @@
-// A frame of 5,000 sprites through the engine on SDL's renderer, beside the same quads handed to SDL by hand.
+// A frame of 5,000 sprites through both engines, beside the same quads handed to SDL's renderer by hand.
 //
 //     xvfb-run -a build/release/lantern_bench --benchmark_filter=Frame
 //     SDL_RENDER_DRIVER=software xvfb-run ...
@@ -12,6 +12,7 @@
 
 #include "common/ConfigFile.h"
 #include "display/engine/SceneView.h"
+#include "display/gpu/GPUDisplayEngine.h"
 #include "display/images/Bitmap.h"
 #include "display/renderer/SDLDisplayEngine.h"
 #include "display/scene/Sprite.h"
@@ -121,7 +122,7 @@ class SpriteCrowd : public Crowd {
     DrawableObjectHandler handler;
 };
 
-template <typename View>
+template <typename Engine, typename View>
 void FrameOfEngine(benchmark::State& state) {
     const Video video(state);
     if (!video.ready) return;
@@ -129,7 +130,7 @@ void FrameOfEngine(benchmark::State& state) {
     UserConfig().Load((std::filesystem::temp_directory_path() / "lantern-bench.cfg").string());
     UserConfig().Set("VSync", "0");
     UserConfig().DropChanges();
-    SetDisplayEngine(std::make_unique<SDLDisplayEngine>());
+    SetDisplayEngine(std::make_unique<Engine>());
     DisplayEngine& engine = GetDisplayEngine();
     if (!engine.Start("", false)) return;
     {
@@ -142,7 +143,9 @@ void FrameOfEngine(benchmark::State& state) {
 
 // With so many different images, in turn.
 BENCHMARK(FrameByHand)->Arg(1)->Arg(500)->Unit(benchmark::kMicrosecond);
-BENCHMARK(FrameOfEngine<Crowd>)->Arg(1)->Arg(500)->Unit(benchmark::kMicrosecond);
-BENCHMARK(FrameOfEngine<SpriteCrowd>)->Arg(1)->Arg(500)->Unit(benchmark::kMicrosecond);
+BENCHMARK(FrameOfEngine<SDLDisplayEngine, Crowd>)->Arg(1)->Arg(500)->Unit(benchmark::kMicrosecond);
+BENCHMARK(FrameOfEngine<SDLDisplayEngine, SpriteCrowd>)->Arg(1)->Arg(500)->Unit(benchmark::kMicrosecond);
+BENCHMARK(FrameOfEngine<GPUDisplayEngine, Crowd>)->Arg(1)->Arg(500)->Unit(benchmark::kMicrosecond);
+BENCHMARK(FrameOfEngine<GPUDisplayEngine, SpriteCrowd>)->Arg(1)->Arg(500)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

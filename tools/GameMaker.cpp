@@ -31,6 +31,7 @@ int main(int argc, char** argv) {
         MakePictures(source / "scenes", "Backgrounds", made);
         MakeBodies(source / "body", made);
         MakeSounds(source / "sounds", made);
+        MakeMusic(source / "music", made);
         MakeGenomes(source / "genetics", made);
         MakePackages(source / "packages", made);
         made.Finish();

@@ -65,6 +65,7 @@ void ConnectModules() {
     DirectoryManager::SetCurrentWorldName([] { return theWorld ? theWorld->name : std::string(); });
     DisplayHooks& display = GetDisplayHooks();
     display.buildWindowTitle = [] { return GetApp().BuildWindowTitle(); };
+    display.getWorldTime = [] { return GetApp().myWorldTime; };
     display.viewResized = [] { GetApp().myViewResized = true; };
     display.redrawView = [] { GetMainCamera().RequestRedraw(); };
     display.loadImages = LoadImages;

@@ -15,6 +15,7 @@
 #include "creature/genome/GenomeSlots.h"
 #include "creature/genome/Moniker.h"
 #include "display/galleries/SafeImageConvert.h"
+#include "display/images/SpriteFileReader.h"
 #include "platform/Files.h"
 #include "world/World.h"
 
@@ -152,12 +153,17 @@ void Arrival::JoinHistories() const {
             .AddEvent(isWarp ? LifeEvent::WarpedIn : LifeEvent::Imported);
 }
 
+// Packages do not say in which of the two forms a photograph was taken.
+const char* GetPhotoExtension(const std::string& image) {
+    const SpriteFileReader reader({reinterpret_cast<const uint8_t*>(image.data()), image.size()});
+    return reader.GetFlags() & SpriteHasPngData ? ".s32" : ".s16";
+}
+
 // A picture that has the name already stays what it is.
 void Arrival::KeepPhotos() const {
     for (const auto& [photo, image] : photos) {
-        const std::string fileName = photo + ".s16";
-        if (FilePath(fileName, ImagesDirectory).Exists()) continue;
-        const FilePath file(fileName, ImagesDirectory, true);
+        if (FilePath(photo + ".s16", ImagesDirectory).Exists()) continue;
+        const FilePath file(photo + GetPhotoExtension(*image), ImagesDirectory, true);
         const std::string path = file.GetPathForNewFile();
         if (!platform::WriteWholeFile(path, *image)) throw BasicException("Cannot write " + path);
         SafeImageConvert(path);

@@ -5,10 +5,12 @@
 #include <vector>
 
 #include "app/App.h"
+#include "creature/body/BodyPartFiles.h"
 #include "creature/CreatureAgent.h"
 #include "creature/genome/Genome.h"
 #include "creature/genome/GenomeSlots.h"
 #include "creature/histories/CreatureHistories.h"
+#include "platform/Process.h"
 #include "tests/creature/GenomeText.h"
 #include "tests/script/TargetTest.h"
 
@@ -25,6 +27,15 @@ class CreatureTest : public TargetTest {
         WriteGenome("pip");
     }
 
+    // The whole of the sample game's creatures, as genetics file "meadling".
+    static void InstallMeadlings() {
+        const auto made = std::filesystem::path(platform::GetProgramPath()).parent_path() / "games/meadow";
+        for (const char* const folder : {"Images", "Body Data", "Overlay Data", "Genetics"})
+            std::filesystem::copy(
+                made / folder, folder,
+                std::filesystem::copy_options::recursive | std::filesystem::copy_options::skip_existing);
+        ClearBodyPartFileCaches();
+    }
     void WriteGenome(const std::string& name, const std::vector<TestGene>& genes = {}, int genus = 0) {
         game.Write("Genetics/" + name + ".gen", MakeGenomeFile(genes, genus));
     }

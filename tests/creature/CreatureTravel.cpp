@@ -3,13 +3,14 @@
 #include "agents/AgentTransfer.h"
 #include "common/ConfigFile.h"
 #include "common/pray/PrayManager.h"
+#include "creature/body/SkeletalCreature.h"
 #include "creature/chemistry/Biochemistry.h"
 #include "creature/CreatureExport.h"
 #include "creature/CreatureImport.h"
 #include "creature/language/LinguisticFaculty.h"
 #include "platform/Files.h"
-#include "platform/Process.h"
 #include "tests/creature/CreatureTest.h"
+#include "world/map/Map.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -22,8 +23,10 @@ class CreatureTravel : public CreatureTest {
     CreatureTravel() {
         App::SetUpPrayDirectories();
         GetPrayManager().SetFileExtensions({"creature", "lxcreature", "warp"});
-        const auto games = std::filesystem::path(platform::GetProgramPath()).parent_path() / "games/meadow/Genetics";
-        std::filesystem::copy(games / "meadling.gen", "Genetics");
+        InstallMeadlings();
+        int32_t metaRoom = 0, room = 0;
+        theWorld->GetMap().AddMetaRoom(1000, 1000, 1000, 1000, "", metaRoom);
+        theWorld->GetMap().AddRoom(metaRoom, 1000, 2000, 1000, 1000, 2000, 2000, room);
         creature = AddCreature(Genome::Female, "meadling");
         moniker = GetMoniker(creature);
         // So that there are no hyphens to be seen in the name of the file.
@@ -79,7 +82,7 @@ TEST_F(CreatureTravel, BringsCreaturesBackWhole) {
     EXPECT_EQ(Export(), "0");
     EXPECT_FALSE(creature.IsValid());
     EXPECT_EQ(theWorld->GetHistories().OutOfWorldStatus(moniker), CreatureHistories::Exported);
-    std::string fileName = "An_na_" + moniker + ".creature";
+    std::string fileName = "An_na_" + moniker + ".lxcreature";
     std::ranges::replace(fileName, '-', '_');
     EXPECT_THAT(GetFiles(exports), ElementsAre(fileName));
     const StringIntGroup tags = GetPrayManager().GetTags(moniker);
@@ -102,6 +105,31 @@ TEST_F(CreatureTravel, BringsCreaturesBackWhole) {
     EXPECT_THAT(GetEvents(moniker), ElementsAre(LifeEvent::Engineered, LifeEvent::Exported, LifeEvent::Imported));
     EXPECT_THAT(GetFiles(exports), ElementsAre());
     EXPECT_THAT(GetFiles("My Worlds/Meadow/Porch/"), ElementsAre(fileName));
+}
+
+TEST_F(CreatureTravel, BringsBodiesBack) {
+    event = [&](ZELKMachine& machine) { creature = machine.targ; };
+    CheckSimple({{"gene load targ 1 \"meadling\" new: crea 4 targ 1 2 1 testevent 0", ""}});
+    ASSERT_TRUE(creature.IsSkeletalCreature());
+    moniker = GetMoniker(creature);
+    creature.AsSkeletalCreature().MoveDownFoot({1300, 1990});
+    creature.AsSkeletalCreature().DressAllParts(1, 0);
+    creature.AsSkeletalCreature().SetPartVariant(2, 0, true);
+    for (int tick = 0; tick < 20; ++tick) creature.AsAgent().Update();
+    EXPECT_EQ(Export(), "0");
+    EXPECT_NE(GetPrayManager().GetTags(moniker).stringTags.at("Head Gallery"), "");
+
+    event = [&](ZELKMachine& machine) { creature = machine.targ; };
+    EXPECT_EQ(Import(), "0");
+    ASSERT_TRUE(creature.IsSkeletalCreature());
+    SkeletalCreature& back = creature.AsSkeletalCreature();
+    EXPECT_TRUE(back.IsGrown());
+    EXPECT_TRUE(back.unplaced);
+    EXPECT_EQ(back.GetPartClothing(1, 0), 1);
+    EXPECT_EQ(back.GetPartVariant(0), 2);
+    back.MoveDownFoot({1300, 1990});
+    for (int tick = 0; tick < 20; ++tick) back.Update();
+    EXPECT_TRUE(creature.IsValid());
 }
 
 TEST_F(CreatureTravel, ClonesWhoIsStillThere) {
@@ -191,12 +219,12 @@ TEST_F(CreatureTravel, LosesNobodyWhenAFileCannotBeWritten) {
 
 // Its own script goes on to its end.
 TEST_F(CreatureTravel, LetsCreaturesExportThemselves) {
-    Install(1000, "setv va00 pray expo \"EXPC\" testnote va00 stop", creature.AsAgent().GetClassifier());
+    Install(1000, "inst setv va00 pray expo \"EXPC\" testnote va00 stop", creature.AsAgent().GetClassifier());
     Start(creature.AsAgent(), 1000);
     Update(creature.AsAgent());
     EXPECT_THAT(TakeNotes(), ElementsAre(0));
     EXPECT_FALSE(creature.IsValid());
-    EXPECT_EQ(Import(), "0");
+    EXPECT_EQ(theWorld->GetHistories().OutOfWorldStatus(moniker), CreatureHistories::Exported);
 }
 
 // Whatever byte of it changes: the creature is what it was, or nothing happens.

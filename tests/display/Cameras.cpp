@@ -2,6 +2,7 @@
 
 #include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "display/cameras/RemoteCamera.h"
 #include "tests/display/CameraTest.h"
 
 using testing::ElementsAre;
@@ -93,6 +94,20 @@ TEST_F(Cameras, GoRoundAWrappingMetaRoom) {
     const auto floor = camera.CreateLine({2100, 2200}, {2990, 2200}, {}, 0, MainCamera::LineWay::AsGiven);
     ASSERT_TRUE(floor);
     EXPECT_EQ(floor->bound, (Rect{2100, 2200, 2991, 2201}));
+}
+
+TEST_F(Cameras, LeaveWrappingMetaRoomsBehind) {
+    RemoteCamera remote;
+    remote.Create(100, 50, "");
+    const auto show = [&](int32_t metaRoom, Point place) {
+        const MetaRoom& chosen = *theWorld->GetMap().GetMetaRoom(metaRoom);
+        remote.ChangeMetaRoom(chosen.background, Camera::GetArea(chosen), place, 0, false);
+        return remote.GetPosition();
+    };
+    EXPECT_EQ(show(round, {2950, 2100}), (Point{2950, 2100}));
+    EXPECT_EQ(show(plain, {500, 2300}), (Point{500, 2300}));
+    EXPECT_EQ(show(round, {2950, 2100}), (Point{2950, 2100}));
+    EXPECT_EQ(remote.GetMetaRoomId(), round);
 }
 
 TEST_F(Cameras, PanFasterAndSlower) {

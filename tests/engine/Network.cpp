@@ -74,7 +74,7 @@ TEST(Network, BringsPlayersTogether) {
     bob.warpOutDirectory = folder / "out/";
     bob.client.Connect({"127.0.0.1", server.port, "Bob", "secret"});
     ASSERT_TRUE(WaitFor([&] { return bob.client.IsLoggedIn(); }));
-    EXPECT_TRUE(WaitFor([&] { return game.Run("outs game \"friend\"") == "2+0"; }));
+    EXPECT_TRUE(WaitFor([&] { return game.Run("outm game \"friend\"") == "\"2+0\""; }));
 
     bob.SendOutbox();
     std::string message;
@@ -89,6 +89,7 @@ TEST(Network, BringsPlayersTogether) {
         answers = bob.TakeScriptMessages();
         return !answers.empty();
     }));
+    ASSERT_FALSE(answers.empty());
     EXPECT_EQ(answers[0].sender, "1+0");
     EXPECT_EQ(answers[0].body, message);
     const auto files = platform::ListDirectory(game.GetDirectory() + "/alice/Warp In", "*-2+0.warp");

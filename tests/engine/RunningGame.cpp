@@ -36,9 +36,12 @@ bool WaitFor(Condition condition) {
 
 }  // namespace
 
-RunningGame::RunningGame() {
+RunningGame::RunningGame(const std::string& madeGame) {
     signal(SIGPIPE, SIG_IGN);
-    fs::copy(GetBuildDirectory() / "tests/game", GetDirectory(), fs::copy_options::recursive);
+    fs::copy(GetBuildDirectory() / madeGame, GetDirectory(), fs::copy_options::recursive);
+    // What is about the program, and not about the game, is the same for all.
+    for (const char* const settings : {"machine.cfg", "user.cfg"})
+        fs::copy(GetBuildDirectory() / "tests/game" / settings, GetDirectory(), fs::copy_options::overwrite_existing);
     // What SDL's own libraries leave to the system is no fault of the program.
     const std::string knownLeaks = folder.Write("known-leaks.txt", "leak:libdbus\n");
     setenv("LSAN_OPTIONS", ("print_suppressions=0:suppressions=" + knownLeaks).c_str(), 1);

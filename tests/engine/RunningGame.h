@@ -9,11 +9,11 @@
 #include "platform/ExchangeChannel.h"
 #include "tests/Support.h"
 
-// The real program, in a copy of the smallest game and with surroundings of its own, so that any number run side by
-// side.
+// The real program, in a copy of the smallest game or another one, and with surroundings of its own, so that any number
+// run side by side.
 class RunningGame {
   public:
-    RunningGame();
+    explicit RunningGame(const std::string& madeGame = "tests/game");
     // Ends the program, however it goes.
     ~RunningGame();
     RunningGame(const RunningGame&) = delete;

@@ -79,6 +79,30 @@ std::vector<VirtualScreen::Window> VirtualScreen::GetWindows() const {
     return windows;
 }
 
+std::vector<uint32_t> VirtualScreen::ReadWindow(const Window& window) const {
+    // As Xlib has it; of the fields behind these nothing is needed.
+    struct Image {
+        int width, height, offset, format;
+        char* data;
+    };
+    const auto read = Find<Image*(void*, unsigned long, int, int, unsigned, unsigned, unsigned long, int)>("XGetImage");
+    const auto [width, height] = window.size;
+    constexpr int WholePixels = 2;
+    Image* const image = read(display, window.id, 0, 0, unsigned(width), unsigned(height), ~0ul, WholePixels);
+    if (!image) return {};
+    std::vector<uint32_t> pixels(size_t(width) * size_t(height));
+    const auto* from = reinterpret_cast<const uint32_t*>(image->data);
+    // Blue is the lowest byte there.
+    for (uint32_t& pixel : pixels) {
+        const uint32_t found = *from++;
+        pixel = 0xFF000000 | (found >> 16 & 0xFF) | (found & 0xFF00) | (found & 0xFF) << 16;
+    }
+    const auto release = Find<int(void*)>("XFree");
+    release(image->data);
+    release(image);
+    return pixels;
+}
+
 void VirtualScreen::ResizeWindow(unsigned long id, Size size) const {
     Find<int(void*, unsigned long, unsigned, unsigned)>("XResizeWindow")(display, id, unsigned(size.width),
                                                                          unsigned(size.height));

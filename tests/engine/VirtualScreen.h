@@ -2,6 +2,7 @@
 
 #include <sys/types.h>
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -22,6 +23,8 @@ class VirtualScreen {
     };
     // Those that have a title.
     std::vector<Window> GetWindows() const;
+    // What stands in the window, as 32-bit pixels.
+    std::vector<uint32_t> ReadWindow(const Window& window) const;
     void ResizeWindow(unsigned long id, Size size) const;
     void MoveMouse(Point position) const;
 

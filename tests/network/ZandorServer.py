@@ -13,6 +13,7 @@ import random
 import struct
 import sys
 import time
+from collections import defaultdict
 
 HEADER = struct.Struct("<IIiIiIII")  # type, connection, user, transaction, length of the data, reserved
 USER_BLOCK = struct.Struct("<IhHiIIi")  # length, sender's part, 0, sender, length of the data, 0, channel
@@ -25,13 +26,13 @@ class User:
     def __init__(self, number, name, password):
         self.number, self.name, self.password = number, name, password
         self.connection = None
-        self.watchers = set()
         self.waiting = []  # files that came while the user was away
 
 
 class Server:
     def __init__(self):
         self.users = {}  # by number
+        self.watchers = defaultdict(set)  # of users who need not exist yet
         self.start = time.monotonic()
 
     def log_in(self, name, password):
@@ -46,14 +47,14 @@ class Server:
         return [user for user in self.users.values() if user.connection]
 
     def tell_watchers(self, user):
-        for watcher in user.watchers:
+        for watcher in self.watchers[user.number]:
             if watcher.connection:
-                watcher.connection.send_presence(user)
+                watcher.connection.send_presence(user.number)
 
 
-def presence_block(user):
-    name = user.name.encode("cp1252", "replace")
-    return struct.pack("<IIiIII", 0, user.number, 0, 0, 0, len(name)) + name
+def presence_block(number, user):
+    name = user.name.encode("cp1252", "replace") if user else b""
+    return struct.pack("<IIiIII", 0, number, 0, 0, 0, len(name)) + name
 
 
 class Connection:
@@ -75,8 +76,9 @@ class Connection:
         number = self.user.number
         self.write(HEADER.pack(kind, number, 0, user, 0, transaction, len(data), reserved) + body + data)
 
-    def send_presence(self, user):
-        self.send(13 if user.connection else 14, presence_block(user))
+    def send_presence(self, number):
+        user = self.server.users.get(number)
+        self.send(13 if user and user.connection else 14, presence_block(number, user))
 
     async def log_in(self):
         kind, *_ = HEADER.unpack(await self.read(HEADER.size))
@@ -128,12 +130,12 @@ class Connection:
         if kind == 9:
             self.forward(self.server.users.get(recipient), data)
         elif kind == 15:
-            answer(data=presence_block(about) if about else b"")
-        elif kind == 16 and about:
-            about.watchers.add(self.user)
-            self.send_presence(about)
-        elif kind == 17 and about:
-            about.watchers.discard(self.user)
+            answer(data=presence_block(number, about))
+        elif kind == 16:
+            self.server.watchers[number].add(self.user)
+            self.send_presence(number)
+        elif kind == 17:
+            self.server.watchers[number].discard(self.user)
         elif kind == 19:
             answer(reserved=int(bool(about and about.connection)))
         elif kind == 24:

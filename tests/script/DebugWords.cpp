@@ -4,6 +4,7 @@
 #include "app/App.h"
 #include "app/input/InputQueue.h"
 #include "common/Catalogue.h"
+#include "creature/Creature.h"
 #include "tests/agents/AgentTest.h"
 
 using testing::EndsWith;
@@ -82,8 +83,9 @@ TEST_F(DebugWords, LookIntoTheScriptOfAnAgent) {
 }
 
 TEST_F(DebugWords, CountAgentsAndMemory) {
-    const int32_t count = Agent::GetLiveAgentCount();
-    Check({{"outv heap 1 outs \" \" outv heap 2 outs \" \" outv heap 0", std::to_string(count) + " 0 -1"}});
+    const std::string agents = std::to_string(Agent::GetLiveAgentCount());
+    const std::string creatures = std::to_string(Creature::GetLiveCreatureCount());
+    Check({{"outv heap 1 outs \" \" outv heap 2 outs \" \" outv heap 0", agents + " " + creatures + " -1"}});
     EXPECT_THAT(RunThrough("memx"), MatchesRegex("[0-9]+(,[0-9]+){6}"));
 }
 

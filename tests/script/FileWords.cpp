@@ -2,6 +2,7 @@
 
 #include "agents/manager/AgentManager.h"
 #include "common/Catalogue.h"
+#include "creature/body/BodyPartFiles.h"
 #include "platform/Files.h"
 #include "script/machine/RunErrors.h"
 #include "script/scriptorium/Scriptorium.h"
@@ -46,6 +47,14 @@ TEST_F(FileWords, WriteAndReadJournals) {
     RunThrough("file oope 2 \"x.txt\" 0 outs \"out\"");
     EXPECT_FALSE(Exists("Journal/Journal"));
     EXPECT_FALSE(Exists("x.txt"));
+}
+
+TEST_F(FileWords, NameFilesOfBodyParts) {
+    game.Write("Images/a04c.c16");
+    game.Write("Images/b50b.s32");
+    ClearBodyPartFileCaches();
+    Check({{"outs limb 0 1 1 0 0", "a04c"}, {"outs limb 0 -2147483648 2 99 7", "a04c"}, {"outs limb 1 2 2 0 1", ""}});
+    ClearBodyPartFileCaches();
 }
 
 TEST_F(FileWords, ListAndDeleteJournals) {

@@ -97,3 +97,16 @@ TEST_F(LifeWords, MakeCreatures) {
     });
     EXPECT_THAT(TakeNotes(), ElementsAre(10));
 }
+
+TEST_F(LifeWords, GrowCreaturesWhileTheWorldGoesOn) {
+    InstallMeadlings();
+    Install(ScriptEvent::Constructor, "testnote 10", {4, 1, 2});
+    Install(1000, "gene load ownr 1 \"meadling\" inst newc 4 ownr 1 2 1 testnote crea targ");
+    Start(agent, 1000);
+    int32_t steps = 0;
+    for (; notes.size() < 1 && steps < 1000; ++steps) Update(agent);
+    Update(agent);
+    EXPECT_THAT(TakeNotes(), ElementsAre(10, 1));
+    EXPECT_GT(steps, 20);
+    EXPECT_EQ(GetAgentManager().GetCreatures().back().AsAgent().GetClassifier(), Classifier(4, 1, 2));
+}

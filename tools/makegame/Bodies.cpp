@@ -1,11 +1,10 @@
 #include <algorithm>
-#include <cmath>
-#include <span>
+#include <array>
 
 #include "tools/makegame/BodyDrawing.h"
 #include "tools/makegame/Gallery.h"
 #include "tools/makegame/MadeFolder.h"
-#include "tools/makegame/Sine.h"
+#include "tools/makegame/PosedPart.h"
 #include "tools/makegame/Sources.h"
 
 namespace fs = std::filesystem;
@@ -14,139 +13,11 @@ namespace {
 
 using Part = BodyDrawing::Part;
 
-constexpr int side = 128;  // of the canvas; the joint is in its middle
+constexpr int side = PosedPart::CanvasSide;
 constexpr int poseCount = 16;
 constexpr int plainFaceCount = 6;
 constexpr int firstMovingFace = 12;
 constexpr int firstAgeInFullColour = 4;
-constexpr double shadeOfFarLimbs = 0.84;
-
-constexpr const char* torsoJoints[] = {"neck", "left-hip", "right-hip", "left-shoulder", "right-shoulder", "tail"};
-constexpr const char* headJoints[] = {"", "mouth", "left-ear", "right-ear", "top"};
-constexpr const char* limbJoints[] = {"", "next"};
-
-std::span<const char* const> GetJointNames(char letter) {
-    if (letter == 'a') return headJoints;
-    if (letter == 'b') return torsoJoints;
-    return limbJoints;
-}
-
-Vertex Turn(Vertex vertex, double degrees) {
-    const double sine = Sine(degrees), cosine = Cosine(degrees);
-    return {vertex.x * cosine + vertex.y * sine, vertex.y * cosine - vertex.x * sine};
-}
-
-// One group of sixteen pictures.
-struct PictureSet {
-    double turn = 0;
-    double width = 1;
-    const std::map<std::string, Shapes>* face = nullptr;
-    bool isShut = false;
-};
-
-// Of a part at one stage of life, in one of the sixteen poses.
-class PosedPart {
-  public:
-    PosedPart(const Part& part, char letter, double scale, int pose)
-        : part(part), letter(letter), scale(scale), angle(pose % 4), isRight(letter == part.letters[1]) {
-        isEast = pose < 4;
-        isWest = pose >= 4 && pose < 8;
-        const bool isBack = pose >= 12;
-        isMirrored = isWest;
-        seen = &part.views[BodyDrawing::Side];
-        if (pose >= 8) {
-            const bool hasBack = isBack && part.views[BodyDrawing::Back].isDrawn;
-            seen = &part.views[hasBack ? BodyDrawing::Back : BodyDrawing::Front];
-            isMirrored = isRight != (isBack && !hasBack);
-        }
-    }
-
-    std::vector<Vertex> GetJoints() const {
-        std::vector<Vertex> joints;
-        for (const char* const name : GetJointNames(letter)) {
-            const auto joint = seen->joints.find(name);
-            const Vertex place = joint == seen->joints.end() ? Vertex{} : joint->second;
-            const bool isHip = std::string_view(name).ends_with("-hip");
-            Vertex moved = Move(place, {}, true, isHip);
-            if (angle == 0 && *name) moved.y -= part.lift * scale;
-            joints.push_back({std::round(moved.x), std::round(moved.y)});
-        }
-        return joints;
-    }
-
-    Canvas Paint(const PictureSet& set) const {
-        Shapes shapes = seen->shapes;
-        if (set.face) {
-            for (const BodyDrawing::Place& place : seen->places) {
-                const auto group = set.face->find(place.name);
-                if (group == set.face->end()) continue;
-                for (Shape shape : set.isShut&& place.name == "eye" ? part.shut : group->second) {
-                    FlattenEllipse(shape);
-                    for (Vertex& point : shape.points)
-                        point = {place.at.x + point.x * place.scale, place.at.y + point.y * std::fabs(place.scale)};
-                    shape.thickness *= std::fabs(place.scale);
-                    shapes.push_back(std::move(shape));
-                }
-            }
-        }
-        const bool isFar = (isEast && part.letters.size() == 2 && !isRight) || (isWest && isRight);
-        for (Shape& shape : shapes) {
-            FlattenEllipse(shape);
-            for (Vertex& point : shape.points) {
-                point = Move(point, set, false, false);
-                point = {point.x + side / 2, point.y + side / 2};
-            }
-            shape.thickness = std::max(shape.thickness * scale, 0.9);
-            if (!isFar) continue;
-            for (std::vector<Colour>* const colours : {&shape.fill, &shape.line})
-                for (Colour& colour : *colours)
-                    for (int* const light : {&colour.red, &colour.green, &colour.blue})
-                        *light = int(*light * shadeOfFarLimbs);
-        }
-        Canvas canvas(side, side);
-        PaintShapes(canvas, shapes);
-        return canvas;
-    }
-
-  private:
-    Vertex Move(Vertex vertex, const PictureSet& set, bool isJoint, bool isHip) const {
-        if (angle == 3 && !isHip) vertex.y += part.sit;
-        vertex.x *= set.width;
-        if (seen == &part.views[BodyDrawing::Side]) {
-            vertex = Turn(vertex, part.angles[size_t(angle)] + set.turn);
-        } else {
-            vertex = Turn(vertex, set.turn);
-            if (letter >= 'c' && letter <= 'l') {
-                // An arm or leg that points to the viewer looks shorter, but not flat.
-                const double length = Cosine(part.angles[size_t(angle)]);
-                vertex.y *= isJoint ? length : std::copysign(std::max(std::fabs(length), 0.5), length);
-            }
-        }
-        return {(isMirrored ? -vertex.x : vertex.x) * scale, vertex.y * scale};
-    }
-
-    static void FlattenEllipse(Shape& shape) {
-        if (shape.kind != Shape::Kind::Ellipse) return;
-        constexpr int corners = 24;
-        const Vertex centre = shape.points[0], radius = shape.points[1];
-        shape.kind = Shape::Kind::Path;
-        shape.points.clear();
-        for (int i = 0; i < corners; ++i) {
-            const Vertex corner = Turn({0, 1}, 360.0 * i / corners - 180);
-            shape.points.push_back({centre.x + corner.x * radius.x, centre.y + corner.y * radius.y});
-        }
-    }
-
-    const Part& part;
-    char letter;
-    double scale;
-    int angle;
-    bool isRight;
-    bool isEast = false;
-    bool isWest = false;
-    bool isMirrored = false;
-    const BodyDrawing::Seen* seen = nullptr;
-};
 
 std::vector<PictureSet> ListSets(const Part& part) {
     std::vector<PictureSet> sets;
@@ -195,20 +66,18 @@ void LowerFrontFoot(std::array<std::vector<Vertex>, poseCount>& joints, const fs
     for (const size_t east : {0, 4}) {
         const auto getFoot = [&](size_t pose) -> Vertex& { return joints[east + pose][1]; };
         if (getFoot(1).y != getFoot(2).y)
-            throw SourceError(file, "the second and third pose of thighs end equally low");
+            throw SourceError(file, "the second and third pose of thighs must end equally low");
         getFoot(3).y = std::max(getFoot(3).y, getFoot(0).y + 1);
     }
 }
 
-std::string WriteJoints(const std::array<std::vector<Vertex>, poseCount>& joints, const Area& area,
-                        const fs::path& file) {
+std::string WriteJoints(const std::array<std::vector<Vertex>, poseCount>& joints, const Area& area) {
     std::string text;
     for (const std::vector<Vertex>& line : joints) {
         const char* separator = "";
         for (const Vertex& joint : line) {
-            const int x = int(joint.x) + side / 2 - area.left, y = int(joint.y) + side / 2 - area.top;
-            if (x < 0 || y < 0) throw SourceError(file, "a joint is too far outside of its part");
-            text += separator + std::to_string(x) + " " + std::to_string(y);
+            text +=
+                separator + std::to_string(int(joint.x) - area.left) + " " + std::to_string(int(joint.y) - area.top);
             separator = " ";
         }
         text += "\n";
@@ -259,11 +128,14 @@ class BodyMaker {
         std::array<std::vector<Vertex>, poseCount> places;
         for (int pose = 0; pose < poseCount; ++pose) {
             places[size_t(pose)] = PosedPart(part, letter, scale, pose).GetJoints();
-            for (const Vertex& place : places[size_t(pose)])
-                area.Include(int(place.x) + side / 2, int(place.y) + side / 2);
+            for (const Vertex& place : places[size_t(pose)]) {
+                if (std::min(place.x, place.y) < 0 || std::max(place.x, place.y) >= side)
+                    throw SourceError(file, "a joint of part " + std::string(1, letter) + " is too far outside");
+                area.Include(int(place.x), int(place.y));
+            }
         }
         if (letter == 'c' || letter == 'f') LowerFrontFoot(places, file);
-        made.Write(joints, WriteJoints(places, area, file));
+        made.Write(joints, WriteJoints(places, area));
 
         std::vector<Picture> pictures = CutAll(body, area);
         // Faces that move stand apart from the others.

@@ -34,6 +34,10 @@ void DrawingReader::ReadShapes(const std::string& word) {
     } else if (word == "move") {
         const Vertex by = TakeVertex();
         for (Shape& shape : *shapes) Transform(shape, by, 1);
+    } else if (word == "turn") {
+        const double degrees = TakeNumber();
+        const Vertex about = TakeVertex();
+        for (Shape& shape : *shapes) Turn(shape, degrees, about);
     } else if (word == "put") {
         const Shapes group = TakeGroup();
         const Vertex at = TakeVertex();

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "tools/makegame/Sine.h"
+
 namespace {
 
 // The curve runs through all points, with the direction at each from its neighbours.
@@ -50,6 +52,19 @@ void Fill(Canvas& canvas, const std::vector<Colour>& colours) {
 }
 
 }  // namespace
+
+Vertex Turn(Vertex vertex, double degrees) {
+    const double sine = Sine(degrees), cosine = Cosine(degrees);
+    return {vertex.x * cosine + vertex.y * sine, vertex.y * cosine - vertex.x * sine};
+}
+
+void Turn(Shape& shape, double degrees, Vertex about) {
+    const size_t count = shape.kind == Shape::Kind::Ellipse ? 1 : shape.points.size();
+    for (size_t i = 0; i < count; ++i) {
+        const Vertex turned = Turn({shape.points[i].x - about.x, shape.points[i].y - about.y}, degrees);
+        shape.points[i] = {turned.x + about.x, turned.y + about.y};
+    }
+}
 
 void Transform(Shape& shape, Vertex by, double scale) {
     // The second point of an ellipse and of speckles is a size.

@@ -18,5 +18,8 @@ using Shapes = std::vector<Shape>;
 
 // Made larger first, then moved.
 void Transform(Shape& shape, Vertex by, double scale);
+// Anticlockwise, up to half a turn either way. The radii of an ellipse stay as they are.
+Vertex Turn(Vertex vertex, double degrees);
+void Turn(Shape& shape, double degrees, Vertex about);
 void Recolour(Shapes& shapes, const Colour& from, const Colour& to);
 void PaintShapes(Canvas& canvas, const Shapes& shapes);

@@ -20,8 +20,10 @@ void MakePictures(const std::filesystem::path& drawings, const std::string& targ
 void MakeFonts(const std::filesystem::path& fonts, MadeFolder& made);
 // The parts of creatures' bodies (see BodyDrawing.h), with the places where they are joined, and their clothes.
 void MakeBodies(const std::filesystem::path& bodies, MadeFolder& made);
-// Sounds (see Tunes.cpp) become wave files.
+// Sounds (see Tunes.h) become wave files and MIDI files.
 void MakeSounds(const std::filesystem::path& sounds, MadeFolder& made);
+// The layered music: a script (*.music), and the sounds that it names in the files beside it.
+void MakeMusic(const std::filesystem::path& music, MadeFolder& made);
 // Agents that come into the game later. Beside the source of a package lie the scripts, pictures and texts that it
 // names.
 void MakePackages(const std::filesystem::path& packages, MadeFolder& made);

@@ -1,27 +1,20 @@
 #include <algorithm>
 #include <cmath>
-#include <cstring>
+#include <optional>
 #include <sstream>
 #include <vector>
 
 #include "tools/makegame/MadeFolder.h"
+#include "tools/makegame/MidiSong.h"
 #include "tools/makegame/Sine.h"
 #include "tools/makegame/Sources.h"
-
-// Sounds as text:
-//
-//     sound plop                                the name of the file
-//       sine 440 to 880 over 80 ms loud 60 fade 40
-//       noise over 30 ms loud 20                at the same time, unless it says "from 50"
-//
-// "triangle" is the third kind of tone. Loudness is in percent; the fade is at the end, in milliseconds.
+#include "tools/makegame/Tunes.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
 constexpr int samplesPerSecond = 22050;
-constexpr int attackMs = 4;  // without one it clicks
 
 struct Tone {
     std::string kind;
@@ -30,6 +23,7 @@ struct Tone {
     int startMs = 0;
     int lengthMs = 0;
     double loudness = 0.5;
+    int riseMs = 4;  // without one it clicks
     int fadeMs = 10;
 };
 
@@ -49,6 +43,8 @@ Tone ReadTone(const std::string& kind, std::istringstream& words) {
             tone.lengthMs = int(number);
         else if (word == "loud")
             tone.loudness = number / 100;
+        else if (word == "rise")
+            tone.riseMs = int(number);
         else if (word == "fade")
             tone.fadeMs = int(number);
         else
@@ -61,7 +57,7 @@ Tone ReadTone(const std::string& kind, std::istringstream& words) {
 void AddTone(std::vector<double>& samples, const Tone& tone) {
     const auto count = [](int ms) { return size_t(ms) * samplesPerSecond / 1000; };
     const size_t start = count(tone.startMs), length = count(tone.lengthMs);
-    const double attack = double(count(attackMs)), fade = double(count(std::max(tone.fadeMs, 1)));
+    const double rise = double(count(std::max(tone.riseMs, 1))), fade = double(count(std::max(tone.fadeMs, 1)));
     samples.resize(std::max(samples.size(), start + length));
     uint32_t noise = 1;
     double phase = 0;
@@ -72,7 +68,7 @@ void AddTone(std::vector<double>& samples, const Tone& tone) {
         const double wave = tone.kind == "sine"    ? Sine(360 * phase - 180)
                             : tone.kind == "noise" ? double(noise >> 8) / double(1 << 23) - 1
                                                    : 4 * std::fabs(phase - 0.5) - 1;
-        const double envelope = std::min({1.0, double(i) / attack, double(length - i) / fade});
+        const double envelope = std::min({1.0, double(i) / rise, double(length - i) / fade});
         samples[start + i] += wave * envelope * tone.loudness;
     }
 }
@@ -100,37 +96,76 @@ std::string MakeWave(const std::vector<double>& samples) {
     return bytes;
 }
 
+// What is beyond the length sounds again from the beginning.
+void CloseLoop(std::vector<double>& samples, size_t length) {
+    for (size_t i = length; i < samples.size(); ++i) samples[i % length] += samples[i];
+    samples.resize(length);
+}
+
+// One sound or song, while its lines are read.
+struct Tune {
+    bool ReadLine(const std::string& word, std::istringstream& words) {
+        if (isSong) return song.ReadLine(word, words);
+        if (word != "sine" && word != "triangle" && word != "noise") return false;
+        AddTone(samples, ReadTone(word, words));
+        return true;
+    }
+    MadeSound Finish() {
+        if (isSong) return {name + ".mid", song.MakeFile()};
+        if (loopLength > 0) CloseLoop(samples, loopLength);
+        return {name + ".wav", MakeWave(samples)};
+    }
+
+    std::string name;
+    bool isSong = false;
+    std::vector<double> samples;
+    size_t loopLength = 0;
+    MidiSong song;
+};
+
+Tune BeginTune(const std::string& kind, std::istringstream& words) {
+    Tune tune;
+    tune.isSong = kind == "midi";
+    std::string loop;
+    int lengthMs = 0;
+    if (!(words >> tune.name)) throw std::invalid_argument("a name is missing");
+    if (words >> loop && (loop != "loop" || !(words >> lengthMs) || lengthMs <= 0))
+        throw std::invalid_argument("\"" + loop + "\" does not belong here");
+    tune.loopLength = size_t(lengthMs) * samplesPerSecond / 1000;
+    return tune;
+}
+
 }  // namespace
 
-void MakeSounds(const fs::path& sounds, MadeFolder& made) {
-    for (const fs::path& file : ListSources(sounds, ".tune")) {
-        std::istringstream lines(ReadSource(file));
-        std::vector<double> samples;
-        std::string name;
-        const auto finish = [&] {
-            if (!name.empty() && made.Needs(name, {file})) made.Write(name, MakeWave(samples));
-            samples.clear();
-        };
-        int number = 0;
-        for (std::string line; std::getline(lines, line);) {
-            ++number;
-            std::istringstream words(line.substr(0, line.find('#')));
-            std::string word;
-            if (!(words >> word)) continue;
-            if (word == "sound") {
-                finish();
-                words >> name;
-                name = "Sounds/" + name + ".wav";
-            } else if (!name.empty() && (word == "sine" || word == "triangle" || word == "noise")) {
-                try {
-                    AddTone(samples, ReadTone(word, words));
-                } catch (const std::invalid_argument& error) {
-                    throw SourceError(file, number, error.what());
-                }
-            } else {
-                throw SourceError(file, number, "\"" + word + "\" is no sound");
+std::vector<MadeSound> ReadTunes(const fs::path& file) {
+    std::vector<MadeSound> sounds;
+    std::optional<Tune> tune;
+    std::istringstream lines(ReadSource(file));
+    int number = 0;
+    for (std::string line; std::getline(lines, line);) {
+        ++number;
+        std::istringstream words(line.substr(0, line.find('#')));
+        std::string word;
+        if (!(words >> word)) continue;
+        try {
+            if (word == "sound" || word == "midi") {
+                if (tune) sounds.push_back(tune->Finish());
+                tune = BeginTune(word, words);
+            } else if (!tune || !tune->ReadLine(word, words)) {
+                throw std::invalid_argument("\"" + word + "\" is no sound");
             }
+        } catch (const std::invalid_argument& error) {
+            throw SourceError(file, number, error.what());
         }
-        finish();
     }
+    if (tune) sounds.push_back(tune->Finish());
+    return sounds;
+}
+
+void MakeSounds(const fs::path& sounds, MadeFolder& made) {
+    for (const fs::path& file : ListSources(sounds, ".tune"))
+        for (const MadeSound& sound : ReadTunes(file)) {
+            const std::string name = "Sounds/" + sound.fileName;
+            if (made.Needs(name, {file})) made.Write(name, sound.bytes);
+        }
 }

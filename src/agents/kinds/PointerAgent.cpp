@@ -132,7 +132,7 @@ Vector2 PointerAgent::GetHotspotOnScreen() const {
 }
 
 Vector2 PointerAgent::GetHotspotFor(const Agent& agent) const {
-    return agent.drawingLayer == 1 ? GetHotspotOnScreen() : GetHotspot();
+    return agent.WrapPointToAgent(agent.drawingLayer == 1 ? GetHotspotOnScreen() : GetHotspot());
 }
 
 AgentHandle PointerAgent::FindAgentUnderHotspot() const {

@@ -35,6 +35,7 @@ class PointerAgent : public SimpleAgent {
     // The point that clicks, in the world; and for agents on the screen.
     Vector2 GetHotspot() const;
     Vector2 GetHotspotOnScreen() const;
+    // As the agent's parts see it, also when they lie beyond the seam of a wrapping metaroom.
     Vector2 GetHotspotFor(const Agent& agent) const;
     AgentHandle FindAgentUnderHotspot() const;
     Vector2 GetReferencePoint() const override { return GetHotspot(); }
@@ -62,6 +63,7 @@ class PointerAgent : public SimpleAgent {
     // These are false when the further presses of the tick do not count.
     bool PickUpAtHotspot();
     bool ActivateAtHotspot();
+    int32_t AskClickMessage(Agent& agent) const;
     void Click(const AgentHandle& clicked);
     void PressPort(Port& port, bool isInput);
 

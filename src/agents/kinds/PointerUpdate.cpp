@@ -138,8 +138,7 @@ void PointerAgent::TellAction() {
     if (!creature.IsValid() && !GetAgentManager().GetCreatures().empty()) creature = FindAgentUnderHotspot();
     int16_t action = 0;
     if (creature.IsSkeletalCreature()) {
-        const int32_t message =
-            creature.Get()->GetClickMessage({RoundToInteger(position.x), RoundToInteger(position.y)});
+        const int32_t message = AskClickMessage(creature.AsAgent());
         action = message == MessageNumber::Deactivate ? 1 : message == MessageNumber::Activate1 ? 2 : 0;
     } else {
         creature.Clear();
@@ -223,9 +222,15 @@ bool PointerAgent::ActivateAtHotspot() {
     return true;
 }
 
+// What the agent wants to hear when it is clicked here. It may stand across the seam of a wrapping metaroom.
+int32_t PointerAgent::AskClickMessage(Agent& agent) const {
+    const Vector2 place = agent.WrapPointToAgent(position);
+    return agent.GetClickMessage({RoundToInteger(place.x), RoundToInteger(place.y)});
+}
+
 void PointerAgent::Click(const AgentHandle& clicked) {
     Agent& agent = clicked.AsAgent();
-    const int32_t message = agent.GetClickMessage({RoundToInteger(position.x), RoundToInteger(position.y)});
+    const int32_t message = AskClickMessage(agent);
     if (message == -1) return;
     const bool isCreature = clicked.IsSkeletalCreature();
     static constexpr std::pair<int32_t, int32_t> scripts[] = {

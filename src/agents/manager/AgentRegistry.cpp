@@ -42,6 +42,7 @@ void AgentManager::Enter(const AgentHandle& handle) {
 void AgentManager::ChangeClassifier(const AgentHandle& handle, const Classifier& classifier) {
     Agent& agent = handle.AsAgent();
     agent.classifier = Classifier(classifier.Family(), classifier.Genus(), classifier.Species());
+    agent.derivedCategory = -2;  // to be found again
     const auto found = registrations.find(agent.uniqueId);
     if (found == registrations.end()) return;
     Registration& registration = found->second;

@@ -1,5 +1,6 @@
 #include <clocale>
 
+#include "agents/manager/AgentManager.h"
 #include "app/App.h"
 #include "common/Catalogue.h"
 #include "common/ConfigFile.h"
@@ -85,6 +86,8 @@ bool App::RefreshCatalogue() {
         ShowErrorMessage(texts.GetText("creature_error", 1), "SensoryFaculty::SetupStaticVariablesFromCatalogue");
         return false;
     }
+    // The categories may be others now.
+    GetAgentManager().ForEachAgent([](Agent& agent) { agent.derivedCategory = -2; });
     AddWorldTexts(texts, language);
     theCatalogue.Swap(texts);
     RefreshPackages();

@@ -223,6 +223,8 @@ void SkeletalCreature::TakeBody(Growth& grown) {
     head->ForEachHanging(renew);
     head->SetImageCount(int32_t(genes.firstImages[BodyPart::TorsoPart]));
     creatureGallery = std::move(grown.gallery);
+    // A script may have turned it since it took its pose.
+    currentPose[0] = char('0' + int(facing));
     FinishBody();
 }
 

@@ -68,6 +68,8 @@ class BodyPart : public EntityImage {
 
     // Does it hold anything that old versions of archives cannot?
     virtual bool IsCustomised() const;
+    // The file that its pictures came from when it was made, without its extension.
+    const std::string& GetBaseFileName() const { return baseFileName; }
 
     BodyPartKind kind;
     int32_t angle = 0;
@@ -87,6 +89,6 @@ class BodyPart : public EntityImage {
     bool ApplyClothingTint(int32_t tint, int32_t set, int32_t file);
 
     int32_t mirroredPose = 0;  // the picture that stands for the pose when it is drawn mirrored
-    std::string baseFileName;  // these are only kept
-    bool reserved = false;
+    std::string baseFileName;
+    bool reserved = false;  // only kept
 };

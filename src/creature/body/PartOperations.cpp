@@ -122,10 +122,8 @@ FloatRect SkeletalCreature::GetPartBounds(int32_t box) const {
     return {centre.x, centre.y, centre.x, centre.y};
 }
 
-std::string SkeletalCreature::GetPartGalleryName(int32_t index) const {
-    const Limb* const chains[] = {head.get(), leftLeg.get(), rightLeg.get(), leftArm.get(), rightArm.get(), tail.get()};
-    if (index < 0 || size_t(index) >= std::size(chains) || !chains[index]) return {};
-    return chains[index]->galleryName.GetName();
+std::string SkeletalCreature::GetFaceSpriteName() const {
+    return head ? head->GetBaseFileName() : std::string();
 }
 
 void SkeletalCreature::AdjustHair(int32_t steps) {

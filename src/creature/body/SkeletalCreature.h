@@ -77,11 +77,14 @@ class SkeletalCreature : public Creature {
     // Of a box by its own numbers: the body, the head, whole arms and legs and the tail, then each limb. The centre for
     // others.
     FloatRect GetPartBounds(int32_t box) const;
-    // 0 head, 1 and 2 legs, 3 and 4 arms, 5 tail.
-    std::string GetPartGalleryName(int32_t index) const;
     // Tidier for numbers above 0, wilder for others.
     void AdjustHair(int32_t steps);
-    std::string GetFaceSpriteName() const override { return GetPartGalleryName(0); }
+    // See CreatureHead.
+    void SetAnimatedExpression(int32_t expression, int32_t duration) {
+        if (head) head->SetAnimatedExpression(expression, duration);
+    }
+    // The file that its head comes from: portraits are made of it.
+    std::string GetFaceSpriteName() const override;
 
     // --- Movement ---
 
@@ -137,7 +140,10 @@ class SkeletalCreature : public Creature {
     Vector2 GetFootPoint() const override { return extremities[HeadExtremity]; }
     Vector2 GetCarryPoint(int32_t pose, bool isRelative) const override;
     Vector2 GetPickUpPoint(int32_t pose) const override;
-    Vector2 GetHandPoint() const override { return extremities[RightHand]; }
+    // The hand that it holds out when it is led.
+    Vector2 GetHandPoint() const override {
+        return extremities[facing == Facing::North || facing == Facing::East ? RightHand : LeftHand];
+    }
 
     // --- As an agent (body) ---
 

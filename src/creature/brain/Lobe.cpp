@@ -111,12 +111,12 @@ void Lobe::Update() {
     if (updateTime == 0 || neurons.empty()) return;
     // Each neuron is measured against the best one before it, the first against nothing.
     StateVariables nobody{};
-    spareStates = &nobody;
+    StateVariables* best = &nobody;
     for (Neuron& neuron : neurons) {
         float& input = inputs[size_t(&neuron - neurons.data())];
         SVRule::sharedInputs[0] = std::exchange(input, 0);
         SVRule::Binding binding = BindNeuron(neuron);
-        binding.spare = spareStates;
+        binding.spare = best;
         bool isMarked = false;
         if (initRuleAlways) {
             binding.accumulator = SVRule::sharedInputs[0];
@@ -124,9 +124,11 @@ void Lobe::Update() {
         }
         binding.accumulator = SVRule::sharedInputs[0];
         isMarked |= updateRule.Run(binding);
-        if (isMarked) Elect(int32_t(&neuron - neurons.data()));
+        if (!isMarked) continue;
+        Elect(int32_t(&neuron - neurons.data()));
+        best = spareStates;
     }
-    if (spareStates == &nobody) Elect(0);
+    if (best == &nobody) Elect(0);
 }
 
 void Lobe::Print() const {

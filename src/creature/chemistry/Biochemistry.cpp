@@ -1,9 +1,8 @@
 #include "creature/chemistry/Biochemistry.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
-#include <istream>
-#include <ostream>
 
 #include "creature/chemistry/Loci.h"
 #include "creature/chemistry/Organ.h"
@@ -19,7 +18,7 @@ namespace {
 const RegisterPersistent<Biochemistry> registration("Biochemistry");
 
 constexpr int32_t fairMode = 1;  // a bit of the world's setting
-constexpr char dumpEnd[] = "\0END DUMP";
+constexpr std::string_view dumpEnd("\0END DUMP", 9);
 
 }  // namespace
 
@@ -148,23 +147,24 @@ bool Biochemistry::Read(QuillarksArchive& archive) {
     return true;
 }
 
-void Biochemistry::DumpChemicals(std::ostream& output) const {
+std::string Biochemistry::DumpChemicals() const {
+    std::string dump;
     for (size_t i = 0; i < concentrations.size(); ++i) {
         const float pair[] = {decayRates[i], concentrations[i]};
-        output.write(reinterpret_cast<const char*>(pair), sizeof pair);
+        dump.append(reinterpret_cast<const char*>(pair), sizeof pair);
     }
-    output.write(dumpEnd, sizeof dumpEnd - 1);
+    return dump += dumpEnd;
 }
 
-bool Biochemistry::UndumpChemicals(std::istream& input) {
+// The file may come from anywhere: what is no number stays out of the blood.
+bool Biochemistry::UndumpChemicals(std::string_view dump) {
+    float pair[2];
+    if (dump.size() != concentrations.size() * sizeof pair + dumpEnd.size() || !dump.ends_with(dumpEnd)) return false;
     const ChemicalSourceScope scope(monitor, ChemicalSource::Undump);
     for (size_t i = 0; i < concentrations.size(); ++i) {
-        float pair[2] = {};
-        if (!input.read(reinterpret_cast<char*>(pair), sizeof pair)) return false;
-        decayRates[i] = pair[0];
-        const float previous = std::exchange(concentrations[i], pair[1]);
-        if (monitor) monitor->AddChemicalChange(int32_t(i), pair[1] - previous);
+        std::memcpy(pair, dump.data() + i * sizeof pair, sizeof pair);
+        if (std::isfinite(pair[0])) decayRates[i] = std::clamp(pair[0], 0.0f, 1.0f);
+        if (std::isfinite(pair[1])) SetConcentration(int32_t(i), pair[1]);
     }
-    char end[sizeof dumpEnd - 1] = {};
-    return input.read(end, sizeof end) && std::memcmp(end + 1, dumpEnd + 1, sizeof end - 1) == 0;
+    return true;
 }

@@ -2,8 +2,9 @@
 
 #include <array>
 #include <cstdint>
-#include <iosfwd>
 #include <memory>
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "creature/chemistry/MetabolicFairness.h"
@@ -70,9 +71,9 @@ class Biochemistry : public Faculty {
     bool IsBornAndFair() const;
     const std::vector<SuppressionRecord>& GetSuppressions() const { return suppressions; }
 
-    // All concentrations and rates of decay as bytes. Reading answers false when they end wrongly.
-    void DumpChemicals(std::ostream& output) const;
-    bool UndumpChemicals(std::istream& input);
+    // All concentrations and rates of decay as bytes. False, and nothing changes, when they are not whole.
+    std::string DumpChemicals() const;
+    bool UndumpChemicals(std::string_view dump);
 
   private:
     void RunNeuroemitters();

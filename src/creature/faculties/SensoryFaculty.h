@@ -45,6 +45,13 @@ class SensoryFaculty : public Faculty {
     // The agent that spoke becomes that of its category; -1 when the creature cannot see it, or is not awake.
     int32_t MakeRepresentative(const AgentHandle& speaker);
     int32_t MakeCreatureRepresentative(const AgentHandle& speaker);
+    // How it chooses among what it sees of a category. Nothing happens for others, which answer 0.
+    void SetCategoryAlgorithm(int32_t category, int32_t algorithm) {
+        if (uint32_t(category) < categoryAlgorithms.size()) categoryAlgorithms[size_t(category)] = algorithm;
+    }
+    int32_t GetCategoryAlgorithm(int32_t category) const {
+        return uint32_t(category) < categoryAlgorithms.size() ? categoryAlgorithms[size_t(category)] : 0;
+    }
 
     void UpdateFriendOrFoe(const AgentHandle& met);
     // Both 0 for a stranger.

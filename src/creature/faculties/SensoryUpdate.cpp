@@ -175,12 +175,13 @@ void SensoryFaculty::FeedSmells() {
 void SensoryFaculty::ChooseRepresentatives() {
     const AgentHandle self = agent->GetSelfHandle();
     static std::vector<AgentHandle> seen;
-    seen.clear();
     GetAgentManager().FindAllVisible(self.AsAgent(), seen);
     seenByCategory.resize(representatives.size());
     for (const AgentHandle& handle : seen)
         if (const int32_t category = GetCategoryOfAgent(handle); uint32_t(category) < seenByCategory.size())
             seenByCategory[size_t(category)].push_back(handle);
+    // Only its memory is kept: nobody may outlive the world in here.
+    seen.clear();
 
     const Lobe& nouns = creature->GetBrain().GetLobe("noun");
     for (int32_t category = 0; category < int32_t(representatives.size()); ++category) {

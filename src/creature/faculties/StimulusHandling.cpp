@@ -123,7 +123,7 @@ SensoryFaculty::AppliedChemical SensoryFaculty::ApplyChemical(const Stimulus& st
 
 SensoryFaculty::ChemicalResult SensoryFaculty::ApplyStimulusChemical(int32_t chemical, float amount, int32_t action,
                                                                      const AgentHandle& source) {
-    creature->GetBiochemistry().AddConcentration(chemical, amount);
+    if (chemical != 0) creature->GetBiochemistry().AddConcentration(chemical, amount);
     const auto found = std::ranges::find(driveChemicals, chemical);
     if (found == driveChemicals.end()) return {NoDrive, -1, -1, action};
     const auto drive = int32_t(found - driveChemicals.begin());

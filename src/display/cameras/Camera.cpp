@@ -186,6 +186,9 @@ bool Camera::ShowMetaRoom(const std::string& newBackground, const Rect& metaRoom
     background = file;
     backgroundPending = true;
 
+    // A remote camera belongs to the metaroom where it stands. Not to the one that it comes from: that may wrap.
+    position = layer.origin;
+    needsRedraw = true;
     SetupWrap();
     if (newPosition == Point{}) {
         newPosition = layer.origin;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
@@ -10,6 +11,8 @@ class Bitmap;
 // What the display engine needs of the program above it.
 struct DisplayHooks {
     std::function<std::string()> buildWindowTitle = [] { return std::string(); };
+    // In milliseconds. Shaders move with the world, and stand still when it does.
+    std::function<uint64_t()> getWorldTime = [] { return uint64_t(0); };
     // The main camera has to take the new size of the screen.
     std::function<void()> viewResized = [] {};
     // It has to draw everything anew.

@@ -103,6 +103,8 @@ void DisplaySettings::Read(const ConfigFile& config, float contentScale, bool fo
         if (!fullQualityZoom) std::cout << "Full-quality zoom: off" << std::endl;
         ReadFlag(config, "FullscreenShaders", fullscreenShaders);
         ReadCount(config, "FullscreenShaderLimit", fullscreenShaderLimit);
+        ReadCount(config, "AtlasMaxPages", atlasPages);
+        atlasPages = std::clamp(atlasPages, 1, 256);
     } else {
         config.GetBool("GPURendering", gpuRendering);
     }

@@ -43,6 +43,7 @@ struct DisplaySettings {
     bool fullQualityZoom = true;
     bool fullscreenShaders = true;
     int32_t fullscreenShaderLimit = 10;
+    int32_t atlasPages = 16;  // at most so many textures for small images
     // Only for the engine on SDL's renderer.
     bool gpuRendering = true;
 };

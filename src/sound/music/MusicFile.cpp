@@ -29,16 +29,6 @@ void AddNumber(std::string& bytes, size_t number) {
     for (int i = 0; i < 4; ++i) bytes += char(number >> (8 * i));
 }
 
-// Comments would go on beyond a plain line feed.
-std::string WithFullLineEnds(std::string_view script) {
-    std::string text;
-    for (const char character : script) {
-        if (character == '\n' && !text.ends_with('\r')) text += '\r';
-        text += character;
-    }
-    return text;
-}
-
 }  // namespace
 
 std::string MusicFile::ReadScript(const std::string& path) {
@@ -56,6 +46,15 @@ std::string MusicFile::ReadScript(const std::string& path) {
     Scramble(script);
     script.resize(std::min(script.find('\0'), script.size()));
     return script;
+}
+
+std::string MusicFile::WithFullLineEnds(std::string_view script) {
+    std::string text;
+    for (const char character : script) {
+        if (character == '\n' && !text.ends_with('\r')) text += '\r';
+        text += character;
+    }
+    return text;
 }
 
 std::string MusicFile::Make(std::string_view script, const std::vector<std::string>& waves) {

@@ -61,7 +61,7 @@ bool MusicManager::Read(QuillarksArchive& archive) {
 }
 
 bool MusicManager::LoadScrambled() {
-    score.Clear();
+    ForgetTracks();
     try {
         const FilePath file = FilePath(musicFileName, SoundsDirectory).InLowerCase();
         const std::string script = MusicFile::ReadScript(file.GetFullPath());
@@ -184,13 +184,17 @@ void MusicManager::StopTracks() {
     fadingTrack = nullptr;
 }
 
+void MusicManager::ForgetTracks() {
+    StopTracks();
+    currentTrack = nullptr;
+    score.Clear();
+}
+
 // A file that is not there is silent. It stays the current one, so that it is not looked for again and again.
 void MusicManager::SwitchFile(const std::string& request) {
     const TrackAddress address = FindTrackAddress(request);
     pendingRequest.clear();
-    StopTracks();
-    currentTrack = nullptr;
-    score.Clear();
+    ForgetTracks();
     musicFileName = address.file;
     try {
         if (theMusicSoundManager) theMusicSoundManager->SetMNGFile(musicFileName);

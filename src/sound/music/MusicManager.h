@@ -56,6 +56,7 @@ class MusicManager : public PersistentObject {
     void FadeCurrentTrack();
     // Both at once.
     void StopTracks();
+    void ForgetTracks();
     void SwitchFile(const std::string& request);
     void Advance(uint64_t now);
     void UpdateTracks();

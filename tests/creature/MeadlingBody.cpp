@@ -1,0 +1,99 @@
+#include <filesystem>
+
+#include "creature/body/SkeletalCreature.h"
+#include "creature/faculties/MotorFaculty.h"
+#include "platform/Process.h"
+#include "tests/script/CreatureWordTest.h"
+
+namespace {
+
+// A creature of the sample game with the body that its genes describe, on a long floor.
+class MeadlingBody : public CreatureWordTest {
+  protected:
+    MeadlingBody() {
+        const auto meadow = std::filesystem::path(platform::GetProgramPath()).parent_path() / "games/meadow";
+        for (const char* const folder : {"Images", "Body Data", "Overlay Data", "Genetics"})
+            std::filesystem::copy(
+                meadow / folder, folder,
+                std::filesystem::copy_options::recursive | std::filesystem::copy_options::skip_existing);
+        ClearBodyPartFileCaches();
+        DirectoryManager::ReadFromConfigurationFiles();
+        RunThrough("mapk mapd 4000 2000 setv va00 addm 0 0 3000 1000 \"\" setv va00 addr 0 0 3000 0 0 800 800");
+        Agent& egg = AddAgent({2, 7, 1});
+        EXPECT_TRUE(egg.GetGenomeSlots().Load(1, "Genetics/meadling.gen", "meadling.gen"));
+        held = GetAgentManager().CreateCreature(4, egg.GetSelfHandle(), 1, 1, 0);
+        while (!Get().IsGrown() && Get().ExpressOwnSkeletalGenes()) continue;
+        GetAgentManager().RegisterCreature(held);
+        EXPECT_EQ(Ask(Get(), "attr 192 accg 3 mvft 1000 700 motr 0"), "");
+        Tick(50);
+        EXPECT_TRUE(Get().IsResting());
+    }
+    ~MeadlingBody() override { ClearBodyPartFileCaches(); }
+
+    SkeletalCreature& Get() const { return held.AsSkeletalCreature(); }
+    void Tick(int count) {
+        for (; count > 0; --count) Update(Get());
+    }
+    void Run(const std::string& source) {
+        Install(700, source, Get().GetClassifier());
+        Start(Get(), 700);
+    }
+
+    AgentHandle held;
+};
+
+}  // namespace
+
+TEST_F(MeadlingBody, WalksWhereItLooks) {
+    Get().SetItIgnored(true);
+    Run("dirn 2 walk");
+    Tick(200);
+    EXPECT_GT(Get().GetDownFoot().x, 1200);
+    EXPECT_TRUE(Get().IsResting());
+    Run("dirn 3 walk");
+    Tick(200);
+    EXPECT_LT(Get().GetDownFoot().x, 1200);
+    EXPECT_NEAR(Get().GetDownFoot().y, 800, 1);
+}
+
+TEST_F(MeadlingBody, GoesToAThingAndTouchesIt) {
+    for (const float place : {1300.0f, 700.0f}) {
+        agent.MoveTo({place, 780});
+        Get().SetItAgent(handle);
+        Run("appr testnote 1 touc testnote 2");
+        Tick(500);
+        EXPECT_EQ(TakeNotes(), (std::vector<int32_t>{1, 2})) << place;
+        EXPECT_NEAR(Get().GetDownFoot().x, place, Get().GetWidth());
+    }
+}
+
+TEST_F(MeadlingBody, WalksUpAndDownAsFastAsOnTheLevel) {
+    RunThrough(
+        "setv va00 addm 0 1000 3000 1000 \"\" "
+        "setv va01 addr va00 0 1000 1000 1000 1800 1800 "
+        "setv va02 addr va00 1000 1500 1000 1000 1800 1660 "
+        "setv va03 addr va00 1500 2100 1000 1000 1660 1828 "
+        "door va01 va02 100 door va02 va03 100");
+    Get().SetItIgnored(true);
+    for (const char* const walk : {"dirn 2 walk", "dirn 3 walk"})
+        for (const float start : {500.0f, 1200.0f, 1750.0f}) {
+            EXPECT_EQ(Ask(Get(), "mvft " + std::to_string(start) + " 1600"), "");
+            Tick(50);
+            ASSERT_TRUE(Get().IsResting()) << start;
+            const float before = Get().GetDownFoot().x;
+            Run(walk);
+            Tick(120);
+            EXPECT_NEAR(std::abs(Get().GetDownFoot().x - before), 220, 12) << walk << " from " << start;
+        }
+}
+
+TEST_F(MeadlingBody, GoesOnTheSameWayWhenItGrows) {
+    Get().SetItIgnored(true);
+    Run("dirn 2 walk");
+    Tick(50);
+    const float before = Get().GetDownFoot().x;
+    EXPECT_EQ(Ask(Get(), "ages 2"), "");
+    Tick(300);
+    EXPECT_EQ(Get().GetFacing(), Facing::East);
+    EXPECT_GT(Get().GetDownFoot().x, before + 400);
+}

@@ -1,0 +1,47 @@
+#include <gmock/gmock.h>
+
+#include "tests/engine/RunningGame.h"
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+class Meadow : public testing::Test {
+  protected:
+    void Start() {
+        game.Start();
+        while (!HasFailure() && game.Run("outs wnam") != "Meadow") continue;
+        game.Run("wspd 5");
+    }
+    void RunTicks(int count) {
+        const int end = std::stoi(game.Run("outv wtik")) + count;
+        while (!HasFailure() && std::stoi(game.Run("outv wtik")) < end) continue;
+    }
+    void PressButton(int number) { game.Run("enum 1 1 1 mesg wrt+ targ 1000 " + std::to_string(number) + " 0 0 next"); }
+
+    RunningGame game{"games/meadow"};
+};
+
+}  // namespace
+
+// An agent whose script fails is gone, and the player stands there without it.
+TEST_F(Meadow, LivesWithoutFailingScripts) {
+    Start();
+    constexpr int stop = 4, unfoldCard = 5, passGate = 8, keep = 11, leave = 12;
+    PressButton(stop);
+    PressButton(stop);
+    for (int button = unfoldCard; button <= keep; ++button) {
+        PressButton(button);
+        RunTicks(20);
+    }
+    PressButton(passGate);
+    RunTicks(400);
+    PressButton(leave);
+    EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
+
+    Start();
+    RunTicks(100);
+    EXPECT_EQ(game.Run("outv totl 1 1 1 outv totl 1 1 3 outv totl 1 1 4 outv totl 1 2 1"), "1111");
+    EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
+}

@@ -1,0 +1,108 @@
+#include "agents/kinds/PointerAgent.h"
+#include "creature/faculties/LifeFaculty.h"
+#include "creature/faculties/MotorFaculty.h"
+#include "tests/creature/SkeletonTest.h"
+#include "world/map/Map.h"
+
+namespace {
+
+class WalkingWords : public SkeletonTest {
+  protected:
+    static TestGene MakePose(int number, const std::string& pose) {
+        return {CreatureGene, PoseGene, 0, char(number) + pose};
+    }
+    // Its own script runs for some ticks, and nothing else moves it.
+    void Run(const std::string& source, int ticks) {
+        creature.GetMotorFaculty().active = false;
+        Install(700, source, creature.GetClassifier());
+        Start(creature, 700);
+        for (; ticks > 0; --ticks) Update(creature);
+    }
+
+    // The poses that reach out are the first twelve; two more are there to walk with.
+    static std::vector<TestGene> MakeGenes() {
+        std::vector<TestGene> genes = {MakePose(13, "2XX0XX3XXXXXXXX"),
+                                       MakePose(14, "2XX3XX0XXXXXXXX"),
+                                       {CreatureGene, GaitGene, 0, {0, 13, 14, 0, 0, 0, 0, 0, 0}},
+                                       {CreatureGene, GaitGene, 0, {5, 14, 0, 0, 0, 0, 0, 0, 0}}};
+        for (int pose = 0; pose < 12; ++pose) genes.push_back(MakePose(pose, "XXXXXXXXX3333XX"));
+        return genes;
+    }
+
+    SkeletalCreature& creature = MakeSkeleton(MakeGenes());
+};
+
+}  // namespace
+
+TEST_F(WalkingWords, PlaceTheFoot) {
+    CheckFor(creature, {{"mvft 300 390 outv dftx outv dfty", "300.000000390.000000"},
+                        {"mvft 1500 400 outv dftx", Fail(RunError::NoRoomThere, 1500.0f, 400.0f) + "300.000000"}});
+    ASSERT_TRUE(theWorld->GetMap().SetMetaRoomWrap(0, true));
+    EXPECT_EQ(Ask(creature, "mvft 1250 390 outv dftx"), "250.000000");
+    Creature& plain = MakeCreature();
+    EXPECT_EQ(Ask(plain, "mvft 200 300 outv posb outv posx"), "300.000000200.000000");
+}
+
+TEST_F(WalkingWords, SteerIt) {
+    CheckFor(creature,
+             {{"dirn 2 outv dirn dirn 4 dirn -1 outv dirn",
+               "2" + Fail(RunError::NoDirection) + Fail(RunError::NoDirection) + "2"},
+              {"gait 16 gait -1", Fail(RunError::NoGait) + Fail(RunError::NoGait)},
+              {"gait 5 outv pose", "14"},
+              {"walk outv pose", "13"},
+              {"ltcy 8 1 1 ltcy 2 10 10 ltcy 3 20 15 done outv invo", Fail(RunError::NoInvoluntaryAction) + "-1"}});
+    const auto& actions = creature.GetMotorFaculty().involuntary;
+    EXPECT_EQ(actions[2].latency, 10);
+    EXPECT_GE(actions[3].latency, 15);
+    EXPECT_LE(actions[3].latency, 20);
+    EXPECT_EQ(Ask(MakeCreature(), "walk gait 1 dirn 2 outv dirn"), "0");
+}
+
+TEST_F(WalkingWords, ReachForIt) {
+    // A script that may not wait.
+    EXPECT_EQ(Ask(creature, "touc outv 1"), Fail(RunError::CannotWait) + "1");
+    agent.MoveTo({900, 390});
+    creature.SetItAgent(handle);
+    creature.SetItIgnored(false);
+    EXPECT_EQ(Ask(creature, "outv byit"), "0");
+    Run("touc testnote 1", 1);
+    Run("touc testnote 2", 2);
+    EXPECT_EQ(TakeNotes().back(), 2);
+    agent.MoveTo({502, 390});
+    creature.SetItAgent(handle);
+    EXPECT_EQ(Ask(creature, "outv byit"), "1");
+    Run("touc testnote 3", 2);
+    EXPECT_EQ(TakeNotes(), std::vector<int32_t>());
+    for (int tick = 0; tick < 20; ++tick) Update(creature);
+    EXPECT_EQ(TakeNotes(), std::vector<int32_t>{3});
+}
+
+TEST_F(WalkingWords, ApproachIt) {
+    agent.MoveTo({900, 390});
+    creature.SetItAgent(handle);
+    EXPECT_EQ(Ask(creature, "appr outv 1"), Fail(RunError::CannotWait) + "1");
+    Run("appr testnote 1", 20);
+    EXPECT_EQ(TakeNotes(), std::vector<int32_t>());
+    agent.MoveTo({creature.GetDownFoot().x, 390});
+    for (int tick = 0; tick < 8; ++tick) Update(creature);
+    EXPECT_EQ(TakeNotes(), std::vector<int32_t>{1});
+    EXPECT_EQ(Ask(creature, "appr outv 1"), "1");
+}
+
+TEST_F(WalkingWords, LetGoOfTheHand) {
+    const AgentHandle pointer = MakePointer();
+    EXPECT_EQ(RunThrough("targ null nohh doif hhld eq null outv 1 endi"), "1");
+    EXPECT_EQ(Ask(creature, "nohh"), "");
+    Message message;
+    message.from = ZELKVar(pointer);
+    creature.HandleHoldHands(message);
+    EXPECT_TRUE(creature.IsUnderDirectControl());
+    EXPECT_EQ(Ask(creature, "mvft 300 400 outv dftx targ hhld outv fmly"), "504.0000004");
+    Install(ScriptEvent::StopHoldHands, "setv va00 _p1_ addv va00 7 testnote va00 testnote 14",
+            creature.GetClassifier());
+    EXPECT_EQ(Ask(creature, "nohh doif hhld eq null outv 1 endi"), "1");
+    EXPECT_FALSE(creature.IsUnderDirectControl());
+    EXPECT_TRUE(creature.GetLifeFaculty().IsAwake());
+    Update(creature);
+    EXPECT_EQ(TakeNotes(), (std::vector<int32_t>{7, 14}));
+}

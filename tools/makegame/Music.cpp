@@ -1,0 +1,49 @@
+#include <algorithm>
+
+#include "sound/music/MusicFile.h"
+#include "sound/music/MusicParser.h"
+#include "sound/music/MusicScore.h"
+#include "tools/makegame/MadeFolder.h"
+#include "tools/makegame/Sources.h"
+#include "tools/makegame/Tunes.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// The names of the waves, in the order in which the file must hold them.
+std::vector<std::string> FindWaves(const fs::path& file, const std::string& script) {
+    MusicScore score;
+    try {
+        MusicParser(script, score).Parse();
+    } catch (const MusicParser::Error& error) {
+        throw SourceError(file, error.what());
+    }
+    return score.waves;
+}
+
+}  // namespace
+
+void MakeMusic(const fs::path& folder, MadeFolder& made) {
+    const std::vector<fs::path> scripts = ListSources(folder, ".music");
+    if (scripts.empty()) return;
+    if (scripts.size() > 1) throw SourceError(scripts[1], "the game has its music already");
+    // The name under which the engine looks for it.
+    const std::string name = "Sounds/music.mng";
+    std::vector<fs::path> sources = ListSources(folder, ".tune");
+    const std::vector<fs::path> tunes = sources;
+    sources.push_back(scripts[0]);
+    if (!made.Needs(name, sources)) return;
+
+    std::vector<MadeSound> sounds;
+    for (const fs::path& file : tunes) std::ranges::move(ReadTunes(file), std::back_inserter(sounds));
+    const std::string script = MusicFile::WithFullLineEnds(ReadSource(scripts[0]));
+    std::vector<std::string> waves;
+    for (const std::string& wave : FindWaves(scripts[0], script)) {
+        const auto sound = std::ranges::find_if(
+            sounds, [&](const MadeSound& candidate) { return IsSameMusicName(candidate.fileName, wave + ".wav"); });
+        if (sound == sounds.end()) throw SourceError(scripts[0], "there is no sound \"" + wave + "\"");
+        waves.push_back(sound->bytes);
+    }
+    made.Write(name, MusicFile::Make(script, waves));
+}
