@@ -62,7 +62,7 @@ TEST(Network, BringsPlayersTogether) {
     game.Write("Bootstrap/000 Switcher/start.zlk",
                "new: simp 3 2 3 \"dot\" 1 0 0 tick 1 net: hear \"news\"\n"
                "scrp 3 2 3 9\ntick 0 net: pass \"Alice\" \"secret\" net: line 1 net: whon \"2+0\"\nendm\n"
-               "scrp 3 2 3 137\nsetv game \"friend\" _p1_\nendm\n"
+               "scrp 3 2 3 137\nsets game \"friend\" _p1_\nendm\n"
                "scrp 3 2 3 1000\nnet: writ from \"news\" 1000 _p1_ _p2_\nendm\n");
     game.Start();
     ASSERT_TRUE(WaitFor([&] { return game.Run("outv net: line") == "1"; })) << game.GetOutput();
@@ -74,7 +74,7 @@ TEST(Network, BringsPlayersTogether) {
     bob.warpOutDirectory = folder / "out/";
     bob.client.Connect({"127.0.0.1", server.port, "Bob", "secret"});
     ASSERT_TRUE(WaitFor([&] { return bob.client.IsLoggedIn(); }));
-    EXPECT_TRUE(WaitFor([&] { return game.Run("outm game \"friend\"") == "\"2+0\""; }));
+    EXPECT_TRUE(WaitFor([&] { return game.Run("outm game \"friend\"") == "2+0"; }));
 
     bob.SendOutbox();
     std::string message;
