@@ -30,6 +30,7 @@ int main(int argc, char** argv) {
         MakeFonts(source / "sprites", made);
         MakePictures(source / "scenes", "Backgrounds", made);
         MakeBodies(source / "body", made);
+        MakeShaders(source / "shaders", made);
         MakeSounds(source / "sounds", made);
         MakeMusic(source / "music", made);
         MakeGenomes(source / "genetics", made);

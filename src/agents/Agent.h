@@ -195,7 +195,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     AgentHandle GetCarried() const override { return carried; }
     // The first closed vehicle up the chain of carriers; null for none.
     AgentHandle FindEnclosingVehicle() const;
-    // The agent itself when nobody carries it.
+    // Null when nobody carries it.
     AgentHandle FindOutermostCarrier() const;
 
     // These run scripts of both agents: either may be gone afterwards.

@@ -172,9 +172,12 @@ bool Agent::HangsOn(const Agent& other) const {
 }
 
 AgentHandle Agent::FindOutermostCarrier() const {
-    AgentHandle outermost = selfHandle;
-    for (int32_t step = 0; step < LongestCarrierChain && outermost.Get()->carrier.IsValid(); ++step)
-        outermost = AgentHandle(outermost.Get()->carrier);
+    AgentHandle outermost = carrier;
+    for (int32_t step = 0; step < LongestCarrierChain && outermost.IsValid(); ++step) {
+        const AgentHandle next = outermost.Get()->carrier;
+        if (!next.IsValid()) break;
+        outermost = next;
+    }
     return outermost;
 }
 

@@ -6,21 +6,25 @@
 #include "app/assets/PendingUpdates.h"
 #include "common/Catalogue.h"
 #include "common/pray/PrayManager.h"
+#include "display/cameras/BackgroundLayer.h"
 #include "display/images/SpriteFileReader.h"
 #include "platform/Files.h"
 #include "tests/agents/KindTest.h"
+#include "tests/display/CameraTest.h"
 
 using testing::SizeIs;
 
 namespace {
 
-class AssetInstaller : public KindTest {
+// A game into which packages bring files.
+template <typename Game>
+class WithPackages : public Game {
   protected:
-    AssetInstaller() {
+    WithPackages() {
         App::SetUpPrayDirectories();
         GetPrayManager().SetFileExtensions({"agents"});
     }
-    ~AssetInstaller() override {
+    ~WithPackages() override {
         GetPrayManager().resourceDirectories.clear();
         GetPrayManager().Refresh();
         ClearDeferredAssetSet();
@@ -37,6 +41,10 @@ class AssetInstaller : public KindTest {
     static bool Install(const std::string& name, DirectoryKind kind) {
         return InstallDependencyFile(name, kind, true, "");
     }
+};
+
+class AssetInstaller : public WithPackages<KindTest> {
+  protected:
     // Twice as wide as those of the agents, and fewer of them.
     static std::string MakeSprite(uint32_t flags = SpriteHas565Pixels, uint16_t colour = 7) {
         const std::vector<uint16_t> pixels(20 * 4, colour);
@@ -48,6 +56,8 @@ class AssetInstaller : public KindTest {
         return files ? files->size() : 0;
     }
 };
+
+using BackgroundInstaller = WithPackages<CameraTest>;
 
 }  // namespace
 
@@ -149,4 +159,13 @@ TEST_F(AssetInstaller, TakesBackDamagedTexts) {
     EXPECT_EQ(theCatalogue.GetText("Kite", 0), "red");
     EXPECT_EQ(Read("Catalogue/kite.catalogue"), "ARRAY \"Kite\" 1\n\"red\"\n");
     EXPECT_FALSE(Exists("Catalogue/bird.catalogue"));
+}
+
+TEST_F(BackgroundInstaller, LetsTheViewShowTheNewBackground) {
+    Show(plain, {100, 2050});
+    const BackgroundLayer& shown = camera.GetSprite().GetBackground();
+    EXPECT_EQ(shown.tileCount, (Size{8, 5}));
+    Pack({{"plain.blk", MakeBackground(10, std::vector<uint16_t>(10 * 6, 7))}});
+    EXPECT_TRUE(Install("plain.blk", BackgroundsDirectory));
+    EXPECT_EQ(shown.tileCount, (Size{10, 6}));
 }

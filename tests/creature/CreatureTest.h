@@ -13,6 +13,7 @@
 #include "platform/Process.h"
 #include "tests/creature/GenomeText.h"
 #include "tests/script/TargetTest.h"
+#include "world/map/Map.h"
 
 // A world with the texts of the sample game, the genetics file "pip" and creatures without a skeleton.
 class CreatureTest : public TargetTest {
@@ -35,6 +36,12 @@ class CreatureTest : public TargetTest {
                 made / folder, folder,
                 std::filesystem::copy_options::recursive | std::filesystem::copy_options::skip_existing);
         ClearBodyPartFileCaches();
+    }
+    // From 1000 to 2000, both ways.
+    static void AddRoom() {
+        int32_t metaRoom = 0, room = 0;
+        theWorld->GetMap().AddMetaRoom(1000, 1000, 1000, 1000, "", metaRoom);
+        theWorld->GetMap().AddRoom(metaRoom, 1000, 2000, 1000, 1000, 2000, 2000, room);
     }
     void WriteGenome(const std::string& name, const std::vector<TestGene>& genes = {}, int genus = 0) {
         game.Write("Genetics/" + name + ".gen", MakeGenomeFile(genes, genus));

@@ -10,7 +10,6 @@
 #include "creature/language/LinguisticFaculty.h"
 #include "platform/Files.h"
 #include "tests/creature/CreatureTest.h"
-#include "world/map/Map.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -24,9 +23,7 @@ class CreatureTravel : public CreatureTest {
         App::SetUpPrayDirectories();
         GetPrayManager().SetFileExtensions({"creature", "lxcreature", "warp"});
         InstallMeadlings();
-        int32_t metaRoom = 0, room = 0;
-        theWorld->GetMap().AddMetaRoom(1000, 1000, 1000, 1000, "", metaRoom);
-        theWorld->GetMap().AddRoom(metaRoom, 1000, 2000, 1000, 1000, 2000, 2000, room);
+        AddRoom();
         creature = AddCreature(Genome::Female, "meadling");
         moniker = GetMoniker(creature);
         // So that there are no hyphens to be seen in the name of the file.
@@ -109,10 +106,9 @@ TEST_F(CreatureTravel, BringsCreaturesBackWhole) {
 
 TEST_F(CreatureTravel, BringsBodiesBack) {
     event = [&](ZELKMachine& machine) { creature = machine.targ; };
-    CheckSimple({{"gene load targ 1 \"meadling\" new: crea 4 targ 1 2 1 testevent 0", ""}});
+    CheckSimple({{"gene load targ 1 \"meadling\" new: crea 4 targ 1 2 1 mvsf 1300 1990 testevent 0", ""}});
     ASSERT_TRUE(creature.IsSkeletalCreature());
     moniker = GetMoniker(creature);
-    creature.AsSkeletalCreature().MoveDownFoot({1300, 1990});
     creature.AsSkeletalCreature().DressAllParts(1, 0);
     creature.AsSkeletalCreature().SetPartVariant(2, 0, true);
     for (int tick = 0; tick < 20; ++tick) creature.AsAgent().Update();
@@ -127,7 +123,7 @@ TEST_F(CreatureTravel, BringsBodiesBack) {
     EXPECT_TRUE(back.unplaced);
     EXPECT_EQ(back.GetPartClothing(1, 0), 1);
     EXPECT_EQ(back.GetPartVariant(0), 2);
-    back.MoveDownFoot({1300, 1990});
+    EXPECT_EQ(Ask(creature, "mvsf 1300 1990"), "");
     for (int tick = 0; tick < 20; ++tick) back.Update();
     EXPECT_TRUE(creature.IsValid());
 }

@@ -97,3 +97,32 @@ TEST_F(MeadlingBody, GoesOnTheSameWayWhenItGrows) {
     EXPECT_EQ(Get().GetFacing(), Facing::East);
     EXPECT_GT(Get().GetDownFoot().x, before + 400);
 }
+
+TEST_F(MeadlingBody, SeesWhatIsAroundIt) {
+    const auto sees = [&] { return Get().CanSee(handle); };
+    agent.MoveTo({1100, 780});
+    EXPECT_TRUE(sees());
+    agent.MoveTo({1100, 500});
+    EXPECT_FALSE(sees()) << "far above";
+    agent.MoveTo({1700, 780});
+    EXPECT_FALSE(sees()) << "too far away";
+    agent.MoveTo({1100, 780});
+    Agent& other = AddAgent({2, 6, 2});
+    other.MoveTo({1100, 760});
+    other.PickUp(handle);
+    EXPECT_FALSE(sees()) << "held by somebody";
+}
+
+TEST_F(MeadlingBody, ShowsItsFilesAfterTheyWereReplaced) {
+    const auto getHeadWidth = [&] { return Get().GetBodyPart(BodyPart::HeadPart)->imageSize.width; };
+    const int32_t before = getHeadWidth();
+    for (const std::string variant : {"a", "b"})
+        std::filesystem::copy("Images/a04" + variant + ".c16", "Images/a00" + variant + ".c16",
+                              std::filesystem::copy_options::overwrite_existing);
+    GetAgentManager().RebuildCreatureBodies({{"kite.c16", ImagesDirectory}});
+    EXPECT_EQ(getHeadWidth(), before);
+    GetAgentManager().RebuildCreatureBodies({{"a00a.c16", ImagesDirectory}, {"a00b.c16", ImagesDirectory}});
+    EXPECT_GT(getHeadWidth(), before);
+    Tick(5);
+    EXPECT_GT(getHeadWidth(), before);
+}

@@ -76,13 +76,15 @@ TEST(DisplaySettings, ReadAResolution) {
 TEST(DisplaySettings, KeepNumbersInTheirRange) {
     const DisplaySettings settings =
         ReadSettings(
-            "TextureEvictionTimeout -5\nMaxFPS -5\nScreenTransitionTime 0\nFullscreenShaderLimit -1\n"
+            "TextureEvictionTimeout -5\nMaxFPS -5\nScreenTransitionTime 0\nFullscreenShaderLimit -1\nAtlasMaxPages "
+            "1000\n"
             "InterfaceMinimumWidth 0\nInterfaceMinimumHeight 480\nCRTScanlines 2\nCRTMask -1\nCRTVignette nan")
             .settings;
     EXPECT_EQ(settings.textureTimeout, 0u);
     EXPECT_EQ(settings.maxFPS, 0);
     EXPECT_EQ(settings.transitionTime, 150);
     EXPECT_EQ(settings.fullscreenShaderLimit, 0);
+    EXPECT_EQ(settings.atlasPages, 256);
     EXPECT_EQ(settings.interfaceMinimumSize, (Size{800, 480}));
     EXPECT_EQ(settings.crtScanlines, 1);
     EXPECT_EQ(settings.crtMask, 0);

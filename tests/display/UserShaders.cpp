@@ -178,11 +178,16 @@ TEST_F(UserShadersTest, DrawBackgroundsAndWholeScreens) {
     view.world = [&] { engine->DrawSprite({0, 0}, *image); };
     view.floating = [&] {
         engine->SetInterfaceView(1, 6, 3);
+        engine->SetShader("World", nullptr, {});
+        engine->DrawSprite({0, 2}, *image);
+        engine->EnableWorldOrigin(true);
         engine->DrawSprite({4, 1}, *image);
+        engine->EnableWorldOrigin(false);
+        engine->ClearShader();
     };
     engine->SetViewShader("World", nullptr);
     engine->RenderView(view, false, nullptr);
-    ExpectWindow({"rgrrrr", "brrrrg", "kkkkbk"});
+    ExpectWindow({"rgrrrr", "brrrrr", "bbkkrr"});
 
     // One after the other, over everything.
     engine->SetFullscreenShaders({{"paint", {1}}, {"missing", {}}, {"paint", Green}});

@@ -1,6 +1,8 @@
 #include <utility>
 
 #include "common/Catalogue.h"
+#include "display/images/Bitmap.h"
+#include "display/scene/Sprite.h"
 #include "tests/creature/SkeletonTest.h"
 
 namespace {
@@ -41,6 +43,20 @@ TEST_F(AppearanceWords, ChangeLooks) {
                         {"face 2 outv expr face 258 outv expr", "22"},
                         {"expr 0 -1 expr 5 3 expr 1 3", outOfRange},
                         {"outs face", "a00a"}});
+    // The body is made anew in the new colours.
+    const auto getColour = [&] {
+        std::vector<uint32_t> pixels(100);
+        const auto& torso = *creature.GetBodyPart(BodyPart::TorsoPart);
+        EXPECT_TRUE(torso.sprite->GetCurrentBitmap()->ExportRgba(pixels.data(), nullptr));
+        return pixels[50];
+    };
+    const uint32_t colour = getColour();
+    EXPECT_EQ(Ask(creature, "tntc 256 1 1 tntc -2 1 1 wtnt 7 255 255 255 128 128 tntc 7 1 0"), outOfRange + outOfRange);
+    EXPECT_EQ(getColour(), colour);
+    EXPECT_EQ(Ask(creature, "tntc -1 99 1"), "");
+    EXPECT_NE(getColour(), colour);
+    EXPECT_EQ(Ask(creature, "tntc -1 1 1"), "");
+    EXPECT_EQ(getColour(), colour);
     auto& head = static_cast<CreatureHead&>(*creature.GetBodyPart(BodyPart::HeadPart));
     const std::pair<const char*, int> steps[] = {
         {"hair -1", 1}, {"hair -7", 2}, {"hair 0", 2}, {"hair 1", 1}, {"hair 5", 0}};

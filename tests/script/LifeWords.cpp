@@ -108,5 +108,12 @@ TEST_F(LifeWords, GrowCreaturesWhileTheWorldGoesOn) {
     Update(agent);
     EXPECT_THAT(TakeNotes(), ElementsAre(10, 1));
     EXPECT_GT(steps, 20);
-    EXPECT_EQ(GetAgentManager().GetCreatures().back().AsAgent().GetClassifier(), Classifier(4, 1, 2));
+    const AgentHandle grown = GetAgentManager().GetCreatures().back();
+    EXPECT_EQ(grown.AsAgent().GetClassifier(), Classifier(4, 1, 2));
+
+    // A body for the next stage takes its time, too.
+    AddRoom();
+    EXPECT_EQ(Ask(grown, "mvsf 1300 1990 attr 192 accg 5 ages 2 outv cage"), "1");
+    for (int tick = 0; tick < 1000 && grown.AsCreature().GetLifeFaculty().GetStage() < 2; ++tick) Update(*grown.Get());
+    EXPECT_EQ(Ask(grown, "outv cage"), "2");
 }

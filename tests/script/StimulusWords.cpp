@@ -6,15 +6,13 @@
 #include "creature/faculties/SensoryFaculty.h"
 #include "creature/language/LinguisticFaculty.h"
 #include "tests/creature/CreatureTest.h"
-#include "world/map/Map.h"
 
 namespace {
 
 class StimulusWords : public CreatureTest {
   protected:
     StimulusWords() {
-        int32_t id = 0;
-        theWorld->GetMap().AddMetaRoom(1000, 1000, 1000, 1000, "", id);
+        AddRoom();
         // Stimulus 7 is all of chemical 149.
         WriteGenome("able",
                     {{CreatureGene, StimulusGene, 0, std::string("\7\0\377\0\0\1\370\377\174\377\174\377\174", 13)}});

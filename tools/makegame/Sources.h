@@ -20,6 +20,8 @@ void MakePictures(const std::filesystem::path& drawings, const std::string& targ
 void MakeFonts(const std::filesystem::path& fonts, MadeFolder& made);
 // The parts of creatures' bodies (see BodyDrawing.h), with the places where they are joined, and their clothes.
 void MakeBodies(const std::filesystem::path& bodies, MadeFolder& made);
+// Shaders, written in GLSL, become packs (*.lxshad).
+void MakeShaders(const std::filesystem::path& shaders, MadeFolder& made);
 // Sounds (see Tunes.h) become wave files and MIDI files.
 void MakeSounds(const std::filesystem::path& sounds, MadeFolder& made);
 // The layered music: a script (*.music), and the sounds that it names in the files beside it.

@@ -131,8 +131,8 @@ class AgentManager {
 
     void GalleryReleasing(Gallery& gallery);
     void RefreshAgentGalleries(Gallery& gallery);
-    // Of creatures that use the file, by its name and the kind of its directory.
-    void RebuildCreatureBodies(const std::string& fileName, int32_t directoryKind);
+    // Of creatures that use any of the files.
+    void RebuildCreatureBodies(const std::vector<FilePath>& files);
     void ReapplyCreatureOverlays(const std::string& fileName);
 
     // --- Other lists ---

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "agents/manager/AgentManager.h"
 #include "creature/body/SkeletalCreature.h"
 
@@ -8,7 +10,7 @@ template <typename T, typename Do>
 void Try(T& agent, Do change) {
     try {
         change(agent);
-    } catch (const BasicException&) {
+    } catch (const std::exception&) {
     }
 }
 
@@ -34,9 +36,12 @@ void AgentManager::RefreshAgentGalleries(Gallery& gallery) {
     TryForEachAgent(*this, [&](Agent& agent) { agent.GalleryReloaded(gallery); });
 }
 
-void AgentManager::RebuildCreatureBodies(const std::string& fileName, int32_t directoryKind) {
+void AgentManager::RebuildCreatureBodies(const std::vector<FilePath>& files) {
     TryForEachSkeleton(*this, [&](SkeletalCreature& creature) {
-        if (creature.UsesBodyFile(fileName, directoryKind)) creature.RebuildBody();
+        const auto isUsed = [&](const FilePath& file) {
+            return creature.UsesBodyFile(file.GetName(), file.GetCategory());
+        };
+        if (std::ranges::any_of(files, isUsed)) creature.RebuildBody();
     });
 }
 

@@ -33,9 +33,12 @@ namespace {
 int32_t batchDepth = 0;
 bool shadersChanged = false;
 bool bodyFilesChanged = false;
+std::vector<FilePath> replacedBodyFiles;
 
 void TakeUpChanges() {
     if (batchDepth > 0) return;
+    // A breed comes in dozens of files: each creature grows a new body once.
+    if (!replacedBodyFiles.empty()) GetAgentManager().RebuildCreatureBodies(std::exchange(replacedBodyFiles, {}));
     if (std::exchange(bodyFilesChanged, false)) ClearBodyPartFileCaches();
     if (std::exchange(shadersChanged, false)) GetDisplayEngine().ReloadShaders();
 }
@@ -251,9 +254,9 @@ class Installation {
     void TellUsers() const {
         bodyFilesChanged = true;
         shadersChanged |= directoryKind == ShadersDirectory;
-        TakeUpChanges();
         if (isReplacing && (directoryKind == ImagesDirectory || directoryKind == BodyDataDirectory))
-            GetAgentManager().RebuildCreatureBodies(target, directoryKind);
+            replacedBodyFiles.emplace_back(target.substr(target.find_last_of("/\\") + 1), directoryKind);
+        TakeUpChanges();
         if (isReplacing && directoryKind == OverlayDataDirectory) GetAgentManager().ReapplyCreatureOverlays(target);
         if (directoryKind == ImagesDirectory) RebuildTintedGalleries(target);
     }

@@ -175,7 +175,8 @@ bool EntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, uint32
     const std::string path = newName.GetName().empty() ? "" : newName.GetFullPath();
     if (path.empty()) return false;
     if (!sprite) sprite = std::make_unique<Sprite>();
-    if (!sprite->gallery || sprite->gallery->name != path) {
+    // The body of a creature may be made anew under the same name.
+    if (!sprite->gallery || sprite->gallery->name != path || sprite->gallery->ownerId != 0) {
         // Before the old one goes: they may be the same in two forms.
         GalleryShare gallery = AcquireGallery(path);
         if (!gallery) return false;

@@ -146,7 +146,11 @@ const std::map<std::string, std::unique_ptr<Gallery>>& GetSharedGalleries() {
 
 void AddCreatureGallery(Gallery& gallery, const std::string& name) {
     RemoveCreatureGallery(gallery);
-    GetRegistries().creatures[ToLower(name)] = &gallery;
+    Gallery*& known = GetRegistries().creatures[ToLower(name)];
+    // A new body for the same stage of life. Whoever still shows the old one has to notice that this is another
+    // gallery.
+    if (known) known->name.clear();
+    known = &gallery;
 }
 
 void RemoveCreatureGallery(Gallery& gallery) {

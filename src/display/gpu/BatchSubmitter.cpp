@@ -170,6 +170,7 @@ bool BatchSubmitter::Submit(SDL_GPUCommandBuffer* newCommands, const Recording& 
 
     FindReadTargets();
     scene.Forget();
+    pushedState.reset();
     uint32_t firstQuad = 0;
     bool isSubmitted = true;
     for (const Recording::Entry& entry : recording->batches) {
@@ -295,12 +296,15 @@ void BatchSubmitter::PushNumbers(const Batch& batch, const DrawCanvas& canvas) {
         SDL_PushGPUFragmentUniformData(commands, 0, &numbers, sizeof numbers);
     };
     const TintBlock& tints = recording->tintBlocks[batch.tintBlock];
-    const float isPixelArt = batch.filter == ScaleMethod::PixelArt ? 1 : 0;
+    const bool isPixelArt = batch.filter == ScaleMethod::PixelArt;
+    const auto toNumber = [](bool flag) { return flag ? 1.0f : 0.0f; };
+    const std::optional<ImageState> before = std::exchange(pushedState, std::nullopt);
     switch (batch.pipeline) {
         case PipelineKind::Sprite:
         case PipelineKind::PixelArt:
         case PipelineKind::Shrunk:
-            push(ImageNumbers{Texel(batch.textureSize), tints, {isPixelArt}});
+            pushedState = {batch.textureSize, batch.tintBlock, isPixelArt};
+            if (pushedState != before) push(ImageNumbers{Texel(batch.textureSize), tints, {toNumber(isPixelArt)}});
             break;
         case PipelineKind::CRT:
         case PipelineKind::Round:
@@ -310,7 +314,7 @@ void BatchSubmitter::PushNumbers(const Batch& batch, const DrawCanvas& canvas) {
         case PipelineKind::User:
             push(UserNumbers{Texel(batch.textureSize),
                              tints,
-                             {time, 1, isPixelArt, batch.isShrunk ? 1.0f : 0.0f},
+                             {time, 1, toNumber(isPixelArt), toNumber(batch.isShrunk)},
                              canvas.scale,
                              canvas.offset,
                              recording->shaderBlocks[batch.parameters]});

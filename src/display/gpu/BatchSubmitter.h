@@ -45,6 +45,13 @@ class BatchSubmitter {
         SDL_GPUGraphicsPipeline* pipeline = nullptr;
         uint32_t canvas = UINT32_MAX;
     };
+    // What the shaders for images know, apart from the image itself.
+    struct ImageState {
+        Size textureSize;
+        uint32_t tintBlock;
+        bool isPixelArt;
+        bool operator==(const ImageState&) const = default;
+    };
     struct Target {
         SDL_GPUTexture* texture;
         Size size;
@@ -86,4 +93,5 @@ class BatchSubmitter {
     Size windowSize;
     std::vector<SDL_GPUTexture*> readTargets;
     Pass pass;
+    std::optional<ImageState> pushedState;  // nothing: the shaders have been given something else
 };

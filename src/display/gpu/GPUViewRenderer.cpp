@@ -44,7 +44,8 @@ void GPUDisplayEngine::DrawView(SceneView& view, bool offscreenOnly, RenderTarge
     BlackOutBeyond(view);
     batcher.MarkAlpha(TextureView(white), GetSurfaceSize(), 255);
 
-    worldOrigin = outerOrigin;
+    // What floats in front of the world asks for its origin again.
+    if (picture) worldOrigin = outerOrigin;
     isWorldOriginKnown = wasOriginKnown;
     batcher.SetCanvas(outerCanvas);
     if (!isOutermost) return;

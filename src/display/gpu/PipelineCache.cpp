@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <iostream>
+#include <utility>
 
 #include "common/Format.h"
 #include "display/gpu/GPUDevice.h"
@@ -14,6 +15,14 @@ namespace {
 constexpr const char* KindNames[] = {"sprite",     "pixelart", "shrunk",    "crt",
                                      "roundworld", "stripes",  "unpremult", "custom"};
 constexpr const char* BlendNames[] = {"blend", "add", "mod", "opaque", "max", "alpha-only"};
+
+// Beside those for sprites, which are there for every blend mode.
+constexpr std::pair<PipelineKind, BlendMode> UsualPipelines[] = {
+    {PipelineKind::PixelArt, BlendMode::Blend},   {PipelineKind::PixelArt, BlendMode::Add},
+    {PipelineKind::PixelArt, BlendMode::Replace}, {PipelineKind::Shrunk, BlendMode::Blend},
+    {PipelineKind::CRT, BlendMode::Multiply},     {PipelineKind::Round, BlendMode::Replace},
+    {PipelineKind::Stripes, BlendMode::Blend},    {PipelineKind::Unpremultiply, BlendMode::Replace},
+};
 
 SDL_GPUColorTargetBlendState GetBlendState(BlendMode mode) {
     SDL_GPUColorTargetBlendState state = {};
@@ -66,7 +75,7 @@ bool PipelineCache::Create() {
     for (const SDL_GPUTextureFormat format : {device.GetWindowFormat(), SDL_GPU_TEXTUREFORMAT_R8G8B8A8_UNORM}) {
         for (int blend = 0; blend <= int(BlendMode::AlphaOnly); ++blend)
             isComplete &= Get({PipelineKind::Sprite, BlendMode(blend), format}) != nullptr;
-        Get({PipelineKind::PixelArt, BlendMode::Blend, format});
+        for (const auto& [kind, blend] : UsualPipelines) Get({kind, blend, format});
     }
     return isComplete;
 }

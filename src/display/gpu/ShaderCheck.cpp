@@ -8,6 +8,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string_view>
 #include <vector>
 
@@ -24,6 +25,7 @@ enum Instruction : uint32_t {
     TypeSampledImage = 27,
     TypeStruct = 30,
     TypePointer = 32,
+    Function = 54,
     Variable = 59,
     Decorate = 71,
 };
@@ -32,7 +34,7 @@ constexpr uint32_t BufferBlockDecoration = 3;
 constexpr uint32_t BindingDecoration = 33;
 constexpr uint32_t SetDecoration = 34;
 // What lies outside the shader's own variables.
-enum StorageClass : uint32_t { Texture = 0, Input = 1, Block = 2, Output = 3, Private = 6, Function = 7 };
+enum StorageClass : uint32_t { Texture = 0, Input = 1, Block = 2, Output = 3, Private = 6, Local = 7 };
 
 // Where SDL puts what a fragment shader is given.
 constexpr uint32_t TextureSet = 2;
@@ -41,10 +43,10 @@ constexpr uint32_t BlockSet = 3;
 // Matrices, shaders, the size of textures, and derivatives: the device is opened with no more.
 constexpr std::array<uint32_t, 4> OfferedCapabilities = {0, 1, 50, 51};
 
+using Context = std::unique_ptr<spv_context_t, decltype(&spvContextDestroy)>;
+
 // Checks the code as such, by the rules of the format.
-std::string FindFormatFault(const std::vector<uint32_t>& words) {
-    const std::unique_ptr<spv_context_t, decltype(&spvContextDestroy)> context(spvContextCreate(SPV_ENV_VULKAN_1_3),
-                                                                               spvContextDestroy);
+std::string FindFormatFault(const Context& context, const std::vector<uint32_t>& words) {
     const std::unique_ptr<spv_validator_options_t, decltype(&spvValidatorOptionsDestroy)> options(
         spvValidatorOptionsCreate(), spvValidatorOptionsDestroy);
     // Compilers for other languages lay out blocks by other rules, which does no harm.
@@ -61,45 +63,21 @@ std::string FindFormatFault(const std::vector<uint32_t>& words) {
 // Checks what valid code asks for.
 class Requirements {
   public:
-    explicit Requirements(const std::vector<uint32_t>& words) {
-        for (size_t i = HeaderWords; i < words.size(); i += words[i] >> 16) {
-            const uint32_t* const operands = &words[i + 1];
-            switch (words[i] & 0xFFFF) {
-                case EntryPoint:
-                    hasMain |= operands[0] == FragmentStage &&
-                               std::string_view(reinterpret_cast<const char*>(operands + 2)) == "main";
-                    break;
-                case Capability:
-                    isOffered &= std::ranges::count(OfferedCapabilities, operands[0]) > 0;
-                    break;
-                case TypeImage:
-                    isOffered &= IsPlainTexture(operands);
-                    [[fallthrough]];
-                case TypeSampler:
-                case TypeSampledImage:
-                case TypeStruct:
-                    types[operands[0]] = words[i] & 0xFFFF;
-                    break;
-                case TypePointer:
-                    pointedTypes[operands[0]] = operands[2];
-                    break;
-                case Decorate:
-                    isOffered &= operands[1] != BufferBlockDecoration;
-                    if (operands[1] == SetDecoration) sets[operands[0]] = operands[2];
-                    if (operands[1] == BindingDecoration) bindings[operands[0]] = operands[2];
-                    break;
-                case Variable:
-                    variables.push_back({operands[0], operands[1], operands[2]});
-                    break;
-            }
-        }
+    Requirements(const Context& context, const std::vector<uint32_t>& words) {
+        const auto note = [](void* self, const spv_parsed_instruction_t* instruction) {
+            static_cast<Requirements*>(self)->Note(*instruction);
+            return SPV_SUCCESS;
+        };
+        spvBinaryParse(context.get(), this, words.data(), words.size(), nullptr, note, nullptr);
     }
 
     std::string FindFault(uint32_t textureCount) const {
         if (!hasMain) return "no fragment shader named main";
         if (!isOffered) return "it needs something that is not offered";
-        for (const GlobalVariable& variable : variables)
-            if (!IsGiven(variable, textureCount)) return "it reads data that it is not given";
+        for (const GlobalVariable& variable : variables) {
+            if (usedNames.contains(variable.id) && !IsGiven(variable, textureCount))
+                return "it reads data that it is not given";
+        }
         return {};
     }
 
@@ -110,6 +88,48 @@ class Requirements {
         uint32_t storage;
     };
     using Numbers = std::map<uint32_t, uint32_t>;
+
+    void Note(const spv_parsed_instruction_t& instruction) {
+        const uint32_t* const operands = instruction.words + 1;
+        switch (instruction.opcode) {
+            case EntryPoint:
+                hasMain |= operands[0] == FragmentStage &&
+                           std::string_view(reinterpret_cast<const char*>(operands + 2)) == "main";
+                break;
+            case Capability:
+                isOffered &= std::ranges::count(OfferedCapabilities, operands[0]) > 0;
+                break;
+            case TypeImage:
+                isOffered &= IsPlainTexture(operands);
+                [[fallthrough]];
+            case TypeSampler:
+            case TypeSampledImage:
+            case TypeStruct:
+                types[operands[0]] = instruction.opcode;
+                break;
+            case TypePointer:
+                pointedTypes[operands[0]] = operands[2];
+                break;
+            case Decorate:
+                isOffered &= operands[1] != BufferBlockDecoration;
+                if (operands[1] == SetDecoration) sets[operands[0]] = operands[2];
+                if (operands[1] == BindingDecoration) bindings[operands[0]] = operands[2];
+                break;
+            case Variable:
+                variables.push_back({operands[0], operands[1], operands[2]});
+                break;
+            case Function:
+                isInFunction = true;
+                break;
+        }
+        if (isInFunction) NoteNames(instruction);
+    }
+
+    // Compilers also declare what the code never uses.
+    void NoteNames(const spv_parsed_instruction_t& instruction) {
+        for (const spv_parsed_operand_t& operand : std::span(instruction.operands, instruction.num_operands))
+            if (operand.type == SPV_OPERAND_TYPE_ID) usedNames.insert(instruction.words[operand.offset]);
+    }
 
     // Two dimensions, one layer, one sample, read through a sampler.
     static bool IsPlainTexture(const uint32_t* type) {
@@ -129,7 +149,7 @@ class Requirements {
             case Input:
             case Output:
             case Private:
-            case Function:
+            case Local:
                 return true;
             case Texture:
                 return set == TextureSet && binding && *binding < textureCount && type && type != TypeStruct;
@@ -142,6 +162,8 @@ class Requirements {
 
     bool hasMain = false;
     bool isOffered = true;
+    bool isInFunction = false;
+    std::set<uint32_t> usedNames;
     Numbers types;  // the instructions that declare them
     Numbers pointedTypes;
     Numbers sets;
@@ -156,6 +178,7 @@ std::string FindShaderFault(std::span<const uint8_t> code, uint32_t textureCount
     if (words.size() < HeaderWords || code.size() % sizeof(uint32_t) != 0) return "no SPIR-V code";
     std::memcpy(words.data(), code.data(), code.size());
     if (words[0] != Magic) return "no SPIR-V code";
-    const std::string fault = FindFormatFault(words);
-    return fault.empty() ? Requirements(words).FindFault(textureCount) : fault;
+    const Context context(spvContextCreate(SPV_ENV_VULKAN_1_3), spvContextDestroy);
+    const std::string fault = FindFormatFault(context, words);
+    return fault.empty() ? Requirements(context, words).FindFault(textureCount) : fault;
 }

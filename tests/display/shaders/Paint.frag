@@ -4,6 +4,8 @@
 
 #include "Block.glsl"
 
+layout(set = 2, binding = 1) uniform sampler2D unused;
+
 void main() {
     bool isInside = all(greaterThan(place, area.xy)) && all(lessThan(place, area.zw));
     float alpha = isInside ? texture(image, place).a : 1.0;

@@ -83,6 +83,14 @@ void Command_SWAP(ZELKMachine& machine) {
     const bool commit = machine.FetchInteger() != 0;
     if (SkeletalCreature* const body = GetTargetSkeleton(machine)) body->SetPartVariant(variant, part, commit);
 }
+// With a tint of the world, or with -1 in the colours of its genes.
+void Command_TNTC(ZELKMachine& machine) {
+    const int32_t tint = machine.FetchInteger();
+    const int32_t part = machine.FetchInteger();
+    const bool commit = machine.FetchInteger() != 0;
+    if (tint < -1 || tint > 255) ThrowRunError(RunError::OutOfRange);
+    if (SkeletalCreature* const body = GetTargetSkeleton(machine)) body->SetPartTint(tint, part, commit);
+}
 int32_t IntegerRV_BRED(ZELKMachine& machine) {
     const int32_t part = machine.FetchInteger();
     const SkeletalCreature* const body = GetTargetSkeleton(machine);
@@ -206,14 +214,15 @@ float FloatRV_UFTY(ZELKMachine& machine) {
 }
 
 const RegisterHandlers registration = {
-    {"WEAR", Command_WEAR},   {"DYED", Command_DYED},   {"BODY", Command_BODY},   {"NUDE", Command_NUDE},
-    {"STRE", Command_STRE},   {"RSET", Command_RSET},   {"TNTO", Command_TNTO},   {"BODY", IntegerRV_BODY},
-    {"WEAR", IntegerRV_WEAR}, {"SWAP", Command_SWAP},   {"BRED", IntegerRV_BRED}, {"HAIR", Command_HAIR},
-    {"FACE", Command_FACE},   {"EXPR", IntegerRV_EXPR}, {"EXPR", Command_EXPR},   {"FACE", IntegerRV_FACE},
-    {"FACE", StringRV_FACE},  {"PART", IntegerRV_PART}, {"MTHX", FloatRV_MTHX},   {"MTHY", FloatRV_MTHY},
-    {"HEDX", FloatRV_HEDX},   {"HEDY", FloatRV_HEDY},   {"PRTX", FloatRV_PRTX},   {"PRTY", FloatRV_PRTY},
-    {"PRTL", FloatRV_PRTL},   {"PRTT", FloatRV_PRTT},   {"PRTR", FloatRV_PRTR},   {"PRTB", FloatRV_PRTB},
-    {"DFTX", FloatRV_DFTX},   {"DFTY", FloatRV_DFTY},   {"UFTX", FloatRV_UFTX},   {"UFTY", FloatRV_UFTY},
+    {"WEAR", Command_WEAR},   {"DYED", Command_DYED},  {"BODY", Command_BODY},   {"NUDE", Command_NUDE},
+    {"STRE", Command_STRE},   {"RSET", Command_RSET},  {"TNTO", Command_TNTO},   {"BODY", IntegerRV_BODY},
+    {"WEAR", IntegerRV_WEAR}, {"SWAP", Command_SWAP},  {"TNTC", Command_TNTC},   {"BRED", IntegerRV_BRED},
+    {"HAIR", Command_HAIR},   {"FACE", Command_FACE},  {"EXPR", IntegerRV_EXPR}, {"EXPR", Command_EXPR},
+    {"FACE", IntegerRV_FACE}, {"FACE", StringRV_FACE}, {"PART", IntegerRV_PART}, {"MTHX", FloatRV_MTHX},
+    {"MTHY", FloatRV_MTHY},   {"HEDX", FloatRV_HEDX},  {"HEDY", FloatRV_HEDY},   {"PRTX", FloatRV_PRTX},
+    {"PRTY", FloatRV_PRTY},   {"PRTL", FloatRV_PRTL},  {"PRTT", FloatRV_PRTT},   {"PRTR", FloatRV_PRTR},
+    {"PRTB", FloatRV_PRTB},   {"DFTX", FloatRV_DFTX},  {"DFTY", FloatRV_DFTY},   {"UFTX", FloatRV_UFTX},
+    {"UFTY", FloatRV_UFTY},
 };
 
 }  // namespace
