@@ -48,7 +48,8 @@ static std::string GetUserDirectory(const std::string& name) {
     std::string user = theNetwork ? theNetwork->GetNickname() : std::string();
     ToLowerInPlace(user);
     if (!IsPlainName(user)) user = "None";
-    std::string path = DirectoryManager::GetMainDirectory(UsersDirectory);
+    // The game itself may be installed where only the system writes.
+    std::string path = DirectoryManager::GetMainDirectory(UsersDirectory, true);
     for (const std::string& folder : {user, name}) {
         path += folder + "/";
         platform::MakeDirectory(path);
