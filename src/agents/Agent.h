@@ -195,8 +195,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     AgentHandle GetCarried() const override { return carried; }
     // The first closed vehicle up the chain of carriers; null for none.
     AgentHandle FindEnclosingVehicle() const;
-    // Null when nobody carries it.
-    AgentHandle FindOutermostCarrier() const;
 
     // These run scripts of both agents: either may be gone afterwards.
     virtual bool CanCarry(const AgentHandle& agent);

@@ -171,16 +171,6 @@ bool Agent::HangsOn(const Agent& other) const {
     return true;
 }
 
-AgentHandle Agent::FindOutermostCarrier() const {
-    AgentHandle outermost = carrier;
-    for (int32_t step = 0; step < LongestCarrierChain && outermost.IsValid(); ++step) {
-        const AgentHandle next = outermost.Get()->carrier;
-        if (!next.IsValid()) break;
-        outermost = next;
-    }
-    return outermost;
-}
-
 AgentHandle Agent::FindEnclosingVehicle() const {
     AgentHandle vehicle = carrier;
     for (int32_t step = 0; step < LongestCarrierChain && vehicle.IsValid(); ++step) {

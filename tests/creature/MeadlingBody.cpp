@@ -3,6 +3,7 @@
 #include "creature/body/SkeletalCreature.h"
 #include "creature/faculties/MotorFaculty.h"
 #include "platform/Process.h"
+#include "tests/creature/SkeletonTest.h"
 #include "tests/script/CreatureWordTest.h"
 
 namespace {
@@ -107,10 +108,15 @@ TEST_F(MeadlingBody, SeesWhatIsAroundIt) {
     agent.MoveTo({1700, 780});
     EXPECT_FALSE(sees()) << "too far away";
     agent.MoveTo({1100, 780});
-    Agent& other = AddAgent({2, 6, 2});
-    other.MoveTo({1100, 760});
-    other.PickUp(handle);
-    EXPECT_FALSE(sees()) << "held by somebody";
+    // Out of a cabin it sees only when that is an open one.
+    const AgentHandle lift = GetAgentManager().CreateVehicle({3, 8, 1}, look);
+    Get().carrier = lift;
+    EXPECT_FALSE(sees());
+    lift.AsAgent().attributes = Agent::OpenAirCabin;
+    EXPECT_TRUE(sees());
+    Get().carrier.Clear();
+    agent.attributes = Agent::Invisible;
+    EXPECT_FALSE(sees());
 }
 
 TEST_F(MeadlingBody, ShowsItsFilesAfterTheyWereReplaced) {
@@ -125,4 +131,20 @@ TEST_F(MeadlingBody, ShowsItsFilesAfterTheyWereReplaced) {
     EXPECT_GT(getHeadWidth(), before);
     Tick(5);
     EXPECT_GT(getHeadWidth(), before);
+}
+
+TEST_F(SkeletonTest, TurnsFromEverySideToEveryOther) {
+    constexpr int firstPose = 20, sideCount = 4;
+    std::vector<TestGene> genes;
+    for (int side = 0; side < sideCount; ++side)
+        genes.push_back(
+            {CreatureGene, PoseGene, 0, std::string{char(firstPose + side), char('0' + side)} + std::string(14, 'X')});
+    SkeletalCreature& creature = MakeSkeleton(genes);
+    for (int from = 0; from < sideCount; ++from)
+        for (int to = 0; to < sideCount; ++to)
+            for (const int side : {from, to}) {
+                EXPECT_TRUE(creature.ShowPose(firstPose + side, 0));
+                for (int tick = 0; tick < 12; ++tick) Update(creature);
+                EXPECT_EQ(int(creature.GetFacing()), side) << "from " << from << " to " << to;
+            }
 }

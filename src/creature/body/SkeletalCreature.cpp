@@ -115,7 +115,8 @@ bool SkeletalCreature::HitTest(Vector2 point, bool) const {
 // A pat on the head, a slap on the behind.
 int32_t SkeletalCreature::GetClickMessage(Point point) {
     constexpr int32_t pat = 0, slap = 2, none = -1;
-    if (IsUnderDirectControl()) return clickAction;
+    constexpr int32_t holdHands = 13, letGo = 14;
+    if (clickAction == holdHands || clickAction == letGo) return clickAction;
     if (!body || !head) return none;
     if (point.y < head->position.y + head->imageSize.height / 2) return pat;
     const auto isOn = [&](const Limb& limb) {

@@ -132,7 +132,7 @@ void Tract::LayAtRandom(End& from, End& to) {
         isJoined.assign(choices, false);
         const uint32_t count = randomCount ? DrawBelow(uint32_t(from.dendriteCount)) + 1 : uint32_t(from.dendriteCount);
         for (uint32_t i = 0; i < count; ++i) {
-            if (dendrites.size() >= size_t(MostDendrites)) return;
+            if (dendrites.size() >= size_t(MostDendrites)) break;
             uint32_t choice = DrawBelow(choices);
             while (isJoined[choice]) choice = DrawBelow(choices);
             isJoined[choice] = true;

@@ -113,7 +113,8 @@ class SensoryFaculty : public Faculty {
     enum Outcome : int32_t { Applied = 0, HalfApplied = 1, Dropped = 2, WokenUp = 3 };
     Outcome GetOutcome(const Stimulus& stimulus);
     AppliedChemical ApplyChemical(const Stimulus& stimulus, size_t slot);
-    void RecordStimulus(const Stimulus& stimulus, Outcome outcome,
+    // As it was sent, and by what became of it here.
+    void RecordStimulus(const Stimulus& stimulus, const Stimulus& applied, Outcome outcome,
                         const std::array<AppliedChemical, 4>& chemicals) const;
 
     // HeardSpeech.cpp

@@ -60,7 +60,7 @@ void SensoryFaculty::ProcessStimulus(const Stimulus& original, CreatureNames* na
     }
     const Outcome outcome = GetOutcome(stimulus);
     std::array<AppliedChemical, 4> chemicals;
-    if (outcome == Dropped || outcome == WokenUp) return RecordStimulus(stimulus, outcome, chemicals);
+    if (outcome == Dropped || outcome == WokenUp) return RecordStimulus(original, stimulus, outcome, chemicals);
     if (outcome == HalfApplied) {
         stimulus.significance /= 2;
         stimulus.intensity /= 2;
@@ -87,7 +87,7 @@ void SensoryFaculty::ProcessStimulus(const Stimulus& original, CreatureNames* na
                                     kind.Species());
     for (size_t slot = 0; slot < chemicals.size(); ++slot)
         if (stimulus.chemicals[slot] != 0) chemicals[slot] = ApplyChemical(stimulus, slot);
-    RecordStimulus(stimulus, outcome, chemicals);
+    RecordStimulus(original, stimulus, outcome, chemicals);
 }
 
 // Only the awake take notice of everything.
@@ -143,7 +143,7 @@ SensoryFaculty::ChemicalResult SensoryFaculty::ApplyStimulusChemical(int32_t che
     return {isAwake ? LearntAwake : LearntAsleep, drive, expected, action};
 }
 
-void SensoryFaculty::RecordStimulus(const Stimulus& stimulus, Outcome outcome,
+void SensoryFaculty::RecordStimulus(const Stimulus& stimulus, const Stimulus& applied, Outcome outcome,
                                     const std::array<AppliedChemical, 4>& chemicals) const {
     if (!monitor) return;
     const Classifier kind = GetKind(stimulus.source);
@@ -162,10 +162,10 @@ void SensoryFaculty::RecordStimulus(const Stimulus& stimulus, Outcome outcome,
                                                   stimulus.strength,
                                                   stimulus.silent,
                                                   int32_t(outcome),
-                                                  stimulus.significance > 1,
-                                                  stimulus.intensity > 1};
-    for (const AppliedChemical& applied : chemicals)
-        fields.insert(fields.end(), {applied.chemical, applied.amount, applied.change, applied.result.outcome,
-                                     applied.result.drive, applied.result.expectedAction, applied.result.action});
+                                                  applied.significance > 1,
+                                                  applied.intensity > 1};
+    for (const AppliedChemical& change : chemicals)
+        fields.insert(fields.end(), {change.chemical, change.amount, change.change, change.result.outcome,
+                                     change.result.drive, change.result.expectedAction, change.result.action});
     monitor->Record(CreatureMonitor::StimulusEvent, fields.data(), fields.size());
 }

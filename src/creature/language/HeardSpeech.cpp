@@ -66,11 +66,9 @@ bool SensoryFaculty::HearsOwnName(const std::string& heard) const {
 void SensoryFaculty::HandleSpeech(const Stimulus& stimulus, CreatureNames& names) {
     LinguisticFaculty& language = creature->GetLinguisticFaculty();
     const std::string text = Simplify(stimulus.text);
-    if (language.LearnFromCommand(text)) return;
-
     const bool isUser = stimulus.source.IsPointerAgent();
     UnderstoodSentence sentence;
-    if (language.UnderstandSentence(stimulus, text, names, sentence)) {
+    if (!language.LearnFromCommand(text) && language.UnderstandSentence(stimulus, text, names, sentence)) {
         sentence.pattern = LinguisticFaculty::DelocaliseSyntax(sentence.pattern);
         if (isUser && IsOneOf(sentence.pattern, praises))
             StimulateFromGene(stimulus.source, Praised, -1, 1, false);

@@ -35,7 +35,7 @@ Direction GetDirection(Vector2 way) {
 
 }  // namespace
 
-// The rooms above and below count when there is a way through.
+// Where there is no way up or down through the ceiling or floor, another one leads in.
 int32_t SkeletalCreature::FindSmellDirection(const Room& room, int32_t smell, bool up) const {
     const Map& map = theWorld->GetMap();
     const auto getLevel = [&](int32_t id) {
@@ -58,10 +58,7 @@ int32_t SkeletalCreature::FindSmellDirection(const Room& room, int32_t smell, bo
         for (const int32_t neighbour : room.sideNeighbours[side]) consider(neighbour, side);
     for (const Link* const link : room.links) consider(link->GetOtherRoomId(room.id), LeftSide);
     for (const RoomSide side : {CeilingSide, FloorSide})
-        for (const int32_t neighbour : room.sideNeighbours[side]) {
-            const Door* const door = map.FindDoor(room.id, neighbour);
-            if (door && door->permeability > 0) consider(neighbour, side);
-        }
+        for (const int32_t neighbour : room.sideNeighbours[side]) consider(neighbour, side);
 
     const Room* const target = map.GetRoom(best);
     if (best == room.id || !target) return Nowhere;

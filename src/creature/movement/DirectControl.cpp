@@ -45,10 +45,8 @@ void SkeletalCreature::HandleStopHoldHands(const Message& message) {
 }
 
 void SkeletalCreature::StopDirectControl(const AgentHandle& sender, const ZELKVar& first, const ZELKVar& second) {
-    if (animationLocked) {
-        animationLocked = directControl = animationHeld = false;
-        clickAction = 0;
-    }
+    if (animationLocked) animationLocked = directControl = animationHeld = false;
+    if (clickAction == letGoMessage) clickAction = 0;
     if (GetLifeFaculty().GetLifeState() == LifeFaculty::Zombie) GetLifeFaculty().SetLifeState(LifeFaculty::Awake);
     if (const AgentHandle& handle = GetAgentManager().GetPointer(); handle.IsPointerAgent()) {
         PointerAgent& pointer = handle.AsPointerAgent();

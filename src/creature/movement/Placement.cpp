@@ -116,7 +116,7 @@ bool SkeletalCreature::CanSee(const AgentHandle& other) const {
     if (!agent || agent->TestAttributes(Invisible)) return false;
     const float level = agent->GetFootPoint().y;
     if (level < position.y - height || level > position.y + 2 * height) return false;
-    return agent->FindOutermostCarrier() == FindOutermostCarrier() && Agent::CanSee(other);
+    return agent->FindEnclosingVehicle() == FindEnclosingVehicle() && Agent::CanSee(other);
 }
 
 float SkeletalCreature::GetDistanceTo(const AgentHandle& other) const {

@@ -16,7 +16,7 @@ constexpr float effortOfNotch = 1.0f / 256;
 
 // How the creature turns. By the direction that it has now and whether the head looks at or away from the viewer, and
 // by the wanted direction: the next direction, and the head's.
-constexpr char turns[] = "252421240514211435343431051431310514213105142131";
+constexpr char turns[] = "252421240514211435343431051414310514213105142131";
 
 // How high the head is held when IT is near: ten rows from above to below, by distance.
 constexpr char headAngles[] = "3333333233223222222212220122011200110011";
