@@ -78,8 +78,9 @@ class App {
     // Does the world allow the keys for authors?
     bool DebugKeysEnabled() const;
     bool IsDebugShiftHeld() const;
-    // Where creatures arrive over the network; made when missing.
+    // Where creatures arrive over the network, and where they wait to leave; made when missing.
     std::string GetWarpInDirectory() const;
+    std::string GetWarpOutDirectory() const;
 
     // --- Requests, served by the next tick ---
 

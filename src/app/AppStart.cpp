@@ -13,6 +13,7 @@
 #include "common/pray/PrayManager.h"
 #include "display/galleries/SharedGallery.h"
 #include "network/ModuleInterface.h"
+#include "network/ModuleRegistry.h"
 #include "persistence/FilePath.h"
 #include "platform/Dialogs.h"
 #include "platform/Files.h"
@@ -97,6 +98,7 @@ bool App::LoadModules() {
         ShowCatalogueError("module_error", 0, "App::Init", file);
         return false;
     }
+    RegisterModules();
     return true;
 }
 
@@ -120,6 +122,7 @@ void App::SetUpPrayDirectories() {
     if (!ofUser.empty() && ofUser != DirectoryManager::GetMainDirectory(ResourceFilesDirectory))
         directories.push_back(ofUser);
     addAll(ExportedQuillarksDirectory);
+    if (theNetwork) directories.push_back(GetApp().GetWarpInDirectory());
 }
 
 void App::ReadUserSettings() {

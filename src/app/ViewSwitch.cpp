@@ -42,15 +42,25 @@ bool App::IsDebugShiftHeld() const {
     return DebugKeysEnabled() && IsShiftDown();
 }
 
-std::string App::GetWarpInDirectory() const {
+// Of the user of the network; made when missing.
+static std::string GetUserDirectory(const std::string& name) {
     // The name comes from the user or from a server.
     std::string user = theNetwork ? theNetwork->GetNickname() : std::string();
     ToLowerInPlace(user);
     if (!IsPlainName(user)) user = "None";
-    std::string path = DirectoryManager::GetMainDirectory(UsersDirectory);
-    for (const std::string& folder : {user, std::string("Warp In")}) {
+    // The game itself may be installed where only the system writes.
+    std::string path = DirectoryManager::GetMainDirectory(UsersDirectory, true);
+    for (const std::string& folder : {user, name}) {
         path += folder + "/";
         platform::MakeDirectory(path);
     }
     return path;
+}
+
+std::string App::GetWarpInDirectory() const {
+    return GetUserDirectory("Warp In");
+}
+
+std::string App::GetWarpOutDirectory() const {
+    return GetUserDirectory("Warp Out");
 }

@@ -90,17 +90,20 @@ class BothEngines : public GPUTest {
         engine.DrawSprite({250, 170}, *large);
     }
 
-    // The window, as soon as the frame has reached it.
-    Picture Show(SceneView& view) {
+    // The window; once it looks as expected, since frames arrive there a little later than they are presented.
+    Picture Show(const std::string& name, SceneView& view) {
         for (int32_t i = 0; i < 3; ++i) {
             SDL_PumpEvents();
             GetDisplayEngine().RenderView(view, false, nullptr);
         }
-        Draw({1, 1}, [] {});  // returns when everything before it is drawn
-        SDL_Delay(50);
-        Size size;
-        SDL_GetWindowSizeInPixels(GetDisplayEngine().GetWindow(), &size.width, &size.height);
-        return {ReadWindow(), size};
+        Picture picture;
+        SDL_GetWindowSizeInPixels(GetDisplayEngine().GetWindow(), &picture.size.width, &picture.size.height);
+        for (int32_t tries = 0; tries < 100; ++tries) {
+            SDL_Delay(50);
+            picture.pixels = ReadWindow();
+            if (!expected.contains(name) || Compare(picture, expected.at(name)) <= MostDifferent) break;
+        }
+        return picture;
     }
 
     template <typename Engine>
@@ -112,41 +115,45 @@ class BothEngines : public GPUTest {
             GetDisplayEngine().SetInterfaceView(2, 150, 100);
             GetDisplayEngine().DrawSprite({100, 70}, *disc);
         };
+        const auto show = [&](const std::string& name) { pictures[name] = Show(name, view); };
 
         Engine& engine = Start<Engine>();
         ResizeWindow(Screen);
         pictures["a render target"] = {Draw(Screen, [this] { DrawSprites(); }), Screen};
         for (const float zoom : {1.0f, 2.0f, 0.5f}) {
             engine.SetZoom(zoom);
-            pictures["zoom " + std::to_string(zoom)] = Show(view);
+            show("zoom " + std::to_string(zoom));
         }
         engine.SetZoom(1);
         engine.cameraTint = {.enabled = true, .striped = true};
-        pictures["a tinted screen"] = Show(view);
+        show("a tinted screen");
         engine.cameraTint.enabled = false;
         engine.SetScreenEffect(true);
         for (int32_t i = 0; i < 5; ++i) {
             engine.RenderView(view, false, nullptr);
             SDL_Delay(250);
         }
-        pictures["a disc"] = Show(view);
+        show("a disc");
 
         const UserSetting locked("LockResolution", "1");
         const UserSetting tube("CRT", "1");
         Start<Engine>();
         // The border has to be a multiple of three: the tube's grille begins at the window's edge, or at the border's.
         ResizeWindow({1004, 600});
-        pictures["a tube with borders"] = Show(view);
+        show("a tube with borders");
         return pictures;
     }
+
+    // Where images are scaled or turned, their edges differ.
+    static constexpr int32_t MostDifferent = 40;
+    Pictures expected;
 };
 
 TEST_F(BothEngines, DrawTheSame) {
-    const Pictures expected = DrawAll<SDLDisplayEngine>();
+    expected = DrawAll<SDLDisplayEngine>();
     const Pictures found = DrawAll<GPUDisplayEngine>();
     ASSERT_EQ(found.size(), expected.size());
-    // Where images are scaled or turned, their edges differ.
-    for (const auto& [name, picture] : found) EXPECT_LE(Compare(picture, expected.at(name)), 40) << name;
+    for (const auto& [name, picture] : found) EXPECT_LE(Compare(picture, expected.at(name)), MostDifferent) << name;
 }
 
 }  // namespace

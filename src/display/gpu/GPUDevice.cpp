@@ -19,7 +19,7 @@ namespace {
 class DeviceNameFinder {
   public:
     std::string Find(SDL_GPUDevice* device) const {
-        return SDL_GetStringProperty(SDL_GetGPUDeviceProperties(device), SDL_PROP_GPU_DEVICE_NAME_STRING, "");
+        return SDL_GetStringProperty(SDL_GetGPUDeviceProperties(device), "SDL.gpu.device.name", "");
     }
 };
 

@@ -138,6 +138,14 @@ void ZELKMachine::Block() {
     instantMode = false;
 }
 
+void ZELKMachine::RepeatLater() {
+    CheckScriptEnded();
+    if (quantaLeft == NoLimit) ThrowRunError(RunError::CannotWait);
+    ip = instructionStart;
+    quantaLeft = 0;
+    instantMode = false;
+}
+
 void ZELKMachine::ThrowTooDeep() {
     throw ZELKMachineRunError("Loops and subroutines are nested too deeply");
 }

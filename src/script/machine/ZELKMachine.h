@@ -154,6 +154,9 @@ class ZELKMachine : public PersistentObject {
     void Unblock() {
         if (IsBlocking() && !HasScriptEnded()) runState = RunState::Running;
     }
+    // For a command that has to wait before it can write into its variables: it runs again from its start, operands and
+    // all, in the next update.
+    void RepeatLater();
 
     // These throw when the stack is too high, or has too few numbers.
     void PushInteger(int32_t value) { PushIntegers(value); }

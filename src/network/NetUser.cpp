@@ -1,0 +1,56 @@
+#include "app/App.h"
+#include "common/pray/PrayManager.h"
+#include "network/NetworkImplementation.h"
+#include "platform/Files.h"
+#include "platform/SecretStore.h"
+#include "world/World.h"
+
+// The user as the server knows him, and what belongs to him on this machine.
+
+void NetworkImplementation::SetUser(const std::string& nickname, std::string password) {
+    // Every world that ends leaves no user: there is nothing to save then.
+    if (!nickname.empty()) {
+        if (password.empty()) password = GetSavedPassword(nickname);
+        SavePassword(nickname, password);
+    }
+    ZandorLogin& login = manager.login;
+    if (nickname == login.user && password == login.password) return;
+    // Nor may a login of the last user end under the new name.
+    if (manager.client.IsLoggedIn() || manager.client.GetState() == CZandorClient::State::Connecting)
+        manager.Disconnect();
+    if (nickname != login.user) userId.clear();
+    login.user = nickname;
+    login.password = password;
+    UseDirectoriesOfUser();
+    GetPrayManager().Refresh();
+}
+
+std::string NetworkImplementation::GetSavedPassword(const std::string& nickname) const {
+    return platform::UnprotectForUser(savedPasswords.GetString("Password " + nickname)).value_or("");
+}
+
+// Or forgets it, unless the world wants passwords to be saved.
+void NetworkImplementation::SavePassword(const std::string& nickname, const std::string& password) {
+    const std::string key = "Password " + nickname;
+    const bool isWanted = theWorld && theWorld->gameVariables.GetInteger("engine_rezazuzaz_save_passwords") == 1;
+    const auto sealed = isWanted ? platform::ProtectForUser(password) : std::nullopt;
+    if (sealed)
+        savedPasswords.Set(key, *sealed);
+    else
+        savedPasswords.Remove(key);
+    const std::string& file = savedPasswords.GetFileName();
+    if (sealed && !platform::GetFileInfo(file)) platform::CreatePrivateFile(file);
+    savedPasswords.Save();
+}
+
+void NetworkImplementation::UseDirectoriesOfUser() {
+    SetWarpDirectories(GetApp().GetWarpOutDirectory(), GetApp().GetWarpInDirectory());
+    App::SetUpPrayDirectories();
+}
+
+void NetworkImplementation::SetWarpDirectories(const std::string& out, const std::string& in) {
+    manager.warpOutDirectory = out;
+    // What has arrived already is for the last user.
+    manager.PumpIncoming();
+    manager.warpInDirectory = in;
+}

@@ -1,0 +1,74 @@
+#include "network/NetworkImplementation.h"
+
+#include "persistence/QuillarksArchive.h"
+#include "script/language/LanguageAssembly.h"
+
+namespace {
+
+constexpr int32_t versionWithNickname = 29;
+constexpr int32_t versionWithUserId = 32;
+
+}  // namespace
+
+NetworkImplementation& GetNetworkModule() {
+    static auto& module = *new NetworkImplementation;
+    return module;
+}
+
+void NetworkImplementation::Init(ZELKDescription& description) {
+    RegisterNetworkWords(description);
+    savedPasswords.Load("password.cfg");
+    serverSettings.Load("server.cfg");
+    UseDirectoriesOfUser();
+}
+
+void NetworkImplementation::Shutdown() {
+    manager.Disconnect();
+}
+
+void NetworkImplementation::WorldLoaded() {
+    AnnounceConnection();
+    TellAllWanted();
+}
+
+void NetworkImplementation::WorldDestroyed() {
+    manager.Disconnect();
+    historyUpload.Forget();
+    for (const auto& [user, agents] : wanted.GetAll()) presence.Unwatch(user);
+    wanted.Clear();
+    // Their agents go with the world.
+    hearing.Clear();
+    SetUser({}, {});
+}
+
+void NetworkImplementation::AgentTwinned(const AgentHandle& original, const AgentHandle& copy) {
+    wanted.AddCopy(original, copy);
+    hearing.AddCopy(original, copy);
+}
+
+bool NetworkImplementation::Write(QuillarksArchive& archive) const {
+    wanted.Write(archive);
+    hearing.Write(archive);
+    archive.Write(GetNickname());
+    archive.Write(userId);
+    return true;
+}
+
+bool NetworkImplementation::Read(QuillarksArchive& archive) {
+    wanted.Read(archive);
+    hearing.Read(archive);
+    if (archive.GetVersion() >= versionWithNickname) SetUser(archive.Get<std::string>(), {});
+    // Another nickname has just made it empty.
+    if (archive.GetVersion() >= versionWithUserId) archive.Read(userId);
+    return true;
+}
+
+void NetworkImplementation::UploadHistory(CreatureHistories& histories) {
+    historyUpload.Step(histories, userId);
+}
+
+bool NetworkImplementation::StampHistoryUser(CreatureHistories& histories, const std::string& moniker) {
+    if (userId.empty()) return false;
+    StampUser(histories.GetHistory(moniker), userId);
+    return true;
+}

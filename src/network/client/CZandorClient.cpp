@@ -1,0 +1,259 @@
+#include "network/client/CZandorClient.h"
+
+#include <utility>
+
+static constexpr size_t FullInbox = 64 * 1024 * 1024;
+
+// --- The connection ---
+
+void CZandorClient::Connect(ZandorLogin login) {
+    {
+        const std::lock_guard lock(guard);
+        if (state != State::Offline) return;
+        state = State::Connecting;
+        pendingWatches.clear();
+    }
+    lastError = NoError;
+    if (connectThread.Start([this, login = std::move(login)] { LogIn(login); })) return;
+    const std::lock_guard lock(guard);
+    state = State::ConnectFailed;
+    lastError = NotReached;
+}
+
+void CZandorClient::Disconnect() {
+    stopping = true;
+    connectThread.Join();
+    std::unique_ptr<VorelLowLevelClient> ended;
+    {
+        const std::lock_guard lock(guard);
+        // The reading thread must not take the end of the connection for a loss.
+        state = State::Offline;
+        roomInInbox.notify_one();
+        ended = std::move(connection);
+        pendingWatches.clear();
+        ForgetUsers();
+    }
+    // Its threads may be waiting for the lock.
+    ended.reset();
+    stopping = false;
+}
+
+void CZandorClient::LogIn(const ZandorLogin& login) {
+    auto socket = std::make_unique<VorelSocket>();
+    LoginReply reply{};
+    const std::optional<int32_t> error = LogInOn(*socket, login, reply);
+    const std::lock_guard lock(guard);
+    if (!error) {
+        state = State::Offline;
+    } else if (*error != NoError) {
+        lastError = *error;
+        state = State::ConnectFailed;
+    } else {
+        state = State::Online;
+        connectionId = reply.connection;
+        userId = reply.user;
+        // The connection reads at once, but what it reads waits for the lock.
+        connection =
+            std::make_unique<VorelLowLevelClient>(std::move(socket), static_cast<VorelLowLevelClientHandlers&>(*this));
+        ForgetUsers();
+        for (const ZandorId& user : std::exchange(pendingWatches, {})) StartWatching(user);
+    }
+}
+
+std::optional<int32_t> CZandorClient::LogInOn(VorelSocket& socket, const ZandorLogin& login, LoginReply& reply) {
+    const auto fail = [this](int32_t error) { return stopping ? std::nullopt : std::optional(error); };
+    if (!socket.Connect(login.host, login.port, stopping) || !socket.Send(MakeLogin(login.user, login.password)))
+        return fail(NotReached);
+    char bytes[LoginReply::Size];
+    if (!socket.WaitForBytes(sizeof bytes, stopping) || !socket.ReadExact(bytes, sizeof bytes)) return fail(NoReply);
+    reply = LoginReply::Read(bytes);
+    if (reply.type != MessageType::LoginReply) return NoReply;
+    if (reply.connection.number == 0) return reply.refusal != 0 ? int32_t(reply.refusal) : RefusedWithoutReason;
+    if (reply.dataLength >= VorelMessageHeader::MostData) return ReplyTooLong;
+    if (!socket.WaitForBytes(reply.dataLength, stopping) || !socket.Skip(reply.dataLength)) return fail(NoReply);
+    return NoError;
+}
+
+CZandorClient::State CZandorClient::GetState() const {
+    const std::lock_guard lock(guard);
+    return state;
+}
+
+ZandorId CZandorClient::GetUserId() const {
+    const std::lock_guard lock(guard);
+    return userId;
+}
+
+bool CZandorClient::IsLoggedIn() const {
+    const std::lock_guard lock(guard);
+    return connection && connection->IsActive();
+}
+
+uint64_t CZandorClient::GetSentCount() const {
+    const std::lock_guard lock(guard);
+    return connection ? connection->GetSocket().GetSentCount() : 0;
+}
+
+uint64_t CZandorClient::GetDeliveredCount() const {
+    const std::lock_guard lock(guard);
+    return connection ? connection->GetSocket().GetDeliveredCount() : 0;
+}
+
+// --- Messages ---
+
+bool CZandorClient::SendMessage(const ZandorId& recipient, std::string_view data) {
+    if (!recipient.IsValid()) return false;
+    const std::lock_guard lock(guard);
+    return state == State::Online && connection->IsActive() &&
+           connection->GetSocket().Send(MakeUserMessage(connectionId, userId, recipient, data));
+}
+
+std::optional<ZandorUserMessage> CZandorClient::TakeMessage() {
+    const std::lock_guard lock(guard);
+    if (inbox.empty()) return {};
+    std::optional<ZandorUserMessage> message = std::move(inbox.front());
+    inbox.pop_front();
+    inboxSize -= message->data.size();
+    roomInInbox.notify_one();
+    return message;
+}
+
+void CZandorClient::PutBackMessage(ZandorUserMessage message) {
+    const std::lock_guard lock(guard);
+    inboxSize += message.data.size();
+    inbox.push_front(std::move(message));
+}
+
+// --- Other users ---
+
+bool CZandorClient::WatchUser(const ZandorId& user) {
+    if (!user.IsValid()) return false;
+    const std::lock_guard lock(guard);
+    if (state == State::Connecting) pendingWatches.insert(user);
+    if (state == State::Online) StartWatching(user);
+    return state == State::Connecting || state == State::Online;
+}
+
+void CZandorClient::StartWatching(const ZandorId& user) {
+    if (!watched.contains(user) && SendWatch(MessageType::Watch, user)) watched.insert(user);
+}
+
+void CZandorClient::StopWatching(const ZandorId& user) {
+    const std::lock_guard lock(guard);
+    pendingWatches.erase(user);
+    if (!watched.contains(user) || !SendWatch(MessageType::StopWatching, user)) return;
+    watched.erase(user);
+    presence.erase(user);
+}
+
+bool CZandorClient::SendWatch(uint32_t type, const ZandorId& user) {
+    return state == State::Online && connection->IsActive() &&
+           connection->GetSocket().Send(MakeHeader(type, connectionId, user).Write());
+}
+
+// What is known of a user holds only as long as the server reports on him.
+void CZandorClient::ForgetUsers() {
+    presence.clear();
+    watched.clear();
+}
+
+std::optional<bool> CZandorClient::GetPresence(const ZandorId& user) const {
+    const std::lock_guard lock(guard);
+    const auto found = presence.find(user);
+    return found == presence.end() ? std::nullopt : std::optional(found->second);
+}
+
+std::map<ZandorId, bool> CZandorClient::TakePresenceChanges() {
+    const std::lock_guard lock(guard);
+    return std::exchange(presenceChanges, {});
+}
+
+std::string CZandorClient::GetNickname(const ZandorId& user) const {
+    const std::lock_guard lock(guard);
+    const auto found = nicknames.find(user);
+    return found == nicknames.end() ? std::string() : found->second;
+}
+
+void CZandorClient::SetNickname(const ZandorId& user, const std::string& nickname) {
+    const std::lock_guard lock(guard);
+    nicknames[user] = nickname;
+}
+
+// --- Questions ---
+
+std::shared_ptr<VorelTransactionPoll> CZandorClient::Ask(const Question& question) {
+    const std::lock_guard lock(guard);
+    if (state != State::Online) return nullptr;
+    VorelMessageHeader header = MakeHeader(question.type, connectionId, question.user);
+    header.reserved = question.reserved;
+    return connection->StartTransaction(header, question.data, question.answerSize);
+}
+
+void CZandorClient::Cancel(VorelTransactionPoll& poll) {
+    const std::lock_guard lock(guard);
+    if (connection)
+        connection->Cancel(poll);
+    else
+        poll.Fail();
+}
+
+// --- What the server says unasked, on the reading thread ---
+
+bool CZandorClient::HandleMessage(const VorelMessageHeader& header, VorelSocket& socket) {
+    ZandorId connectedAs;
+    {
+        const std::lock_guard lock(guard);
+        if (state != State::Online) return false;
+        connectedAs = connectionId;
+    }
+    if (header.dataLength > VorelMessageHeader::MostData) return false;
+    constexpr size_t keepAliveReplyBody = 4;
+    constexpr size_t keepAliveProbeBody = 12;
+    switch (header.type) {
+        case MessageType::User:
+            return ReceiveUserMessage(header, socket);
+        case MessageType::Online:
+        case MessageType::Offline:
+            return ReceivePresence(header, socket);
+        case MessageType::KeepAliveReply:
+            return socket.Skip(keepAliveReplyBody + header.dataLength);
+        case MessageType::KeepAliveProbe:
+            return socket.Skip(keepAliveProbeBody + header.dataLength) &&
+                   socket.Send(MakeKeepAliveReply(connectedAs, header));
+        default:
+            return socket.Skip(header.dataLength);
+    }
+}
+
+bool CZandorClient::ReceiveUserMessage(const VorelMessageHeader& header, VorelSocket& socket) {
+    std::string data(header.dataLength, 0);
+    if (!socket.ReadExact(data.data(), data.size())) return false;
+    auto message = ReadUserMessage(std::move(data));
+    if (!message) return true;
+    std::unique_lock lock(guard);
+    // A disk that is full leaves messages here. Further ones stay with the server meanwhile: they come from anybody,
+    // and must not fill the memory.
+    roomInInbox.wait(lock, [this] { return inboxSize < FullInbox || state != State::Online; });
+    inboxSize += message->data.size();
+    inbox.push_back(std::move(*message));
+    return true;
+}
+
+bool CZandorClient::ReceivePresence(const VorelMessageHeader& header, VorelSocket& socket) {
+    std::string data(header.dataLength, 0);
+    if (!socket.ReadExact(data.data(), data.size())) return false;
+    const auto report = ReadPresence(data);
+    if (!report) return true;
+    const std::lock_guard lock(guard);
+    nicknames[report->user] = report->nickname;
+    if (watched.contains(report->user))
+        presence[report->user] = presenceChanges[report->user] = header.type == MessageType::Online;
+    return true;
+}
+
+void CZandorClient::HandleDisconnected() {
+    const std::lock_guard lock(guard);
+    if (state != State::Online) return;
+    state = State::ConnectionLost;
+    ForgetUsers();
+}

@@ -1,0 +1,93 @@
+#include <chrono>
+#include <cstring>
+
+#include "network/NetworkImplementation.h"
+#include "script/commands/Handlers.h"
+
+// Questions to the server. The script waits for the answer, the game does not.
+namespace {
+
+using Clock = std::chrono::steady_clock;
+constexpr std::chrono::seconds patience(10);
+
+// One that a script has asked. Any script that asks the same meanwhile may take the answer.
+struct AskedQuestion {
+    std::shared_ptr<VorelTransactionPoll> poll;
+    Clock::time_point start;
+};
+AskedQuestion randomUser;
+AskedQuestion statistics;
+std::map<ZandorId, AskedQuestion> nicknames;
+
+// Asks, or looks whether the answer has come. Nothing while it may still come; an empty text when there will be none.
+std::optional<std::string> GetAnswer(AskedQuestion& asked, const CZandorClient::Question& question) {
+    CZandorClient& client = GetNetworkModule().manager.client;
+    if (asked.poll && asked.poll->IsDone()) {
+        std::string answer = std::exchange(asked.poll, nullptr)->GetResponse();
+        if (!answer.empty()) return answer;
+        // That connection has ended.
+    }
+    if (!asked.poll) {
+        asked = {client.Ask(question), Clock::now()};
+    } else if (Clock::now() - asked.start > patience) {
+        client.Cancel(*asked.poll);
+        asked.poll.reset();
+    }
+    return asked.poll ? std::nullopt : std::optional(std::string());
+}
+
+void Command_RUSO(ZELKMachine& machine) {
+    ZELKVar& result = machine.FetchVariable();
+    const ZandorId self = GetNetworkModule().manager.client.GetUserId();
+    const auto answer = GetAnswer(randomUser, {.type = MessageType::AskRandomUser, .user = self, .reserved = 3});
+    if (!answer) return machine.RepeatLater();
+    const auto header = VorelMessageHeader::Read(*answer);
+    result.SetString(header && header->reserved != 0
+                         ? std::to_string(int32_t(header->userLow)) + "+" + std::to_string(header->userHigh)
+                         : std::string());
+}
+
+void Command_UNIK(ZELKMachine& machine) {
+    const ZandorId user = ParseUserId(machine.FetchString());
+    ZELKVar& result = machine.FetchVariable();
+    CZandorClient& client = GetNetworkModule().manager.client;
+    std::string nickname;
+    if (user.IsValid()) nickname = client.GetNickname(user);
+    if (user.IsValid() && nickname.empty()) {
+        const auto answer = GetAnswer(nicknames[user], {.type = MessageType::AskNickname, .user = user});
+        if (!answer) return machine.RepeatLater();
+        nicknames.erase(user);
+        const auto found =
+            ReadPresence(std::string_view(*answer).substr(std::min(answer->size(), sizeof(VorelMessageHeader))));
+        if (found) {
+            nickname = found->nickname;
+            client.SetNickname(user, nickname);
+        }
+    }
+    result.SetString(nickname);
+}
+
+void Command_STAT(ZELKMachine& machine) {
+    struct Statistics {
+        int32_t timeOnline, usersOnline, bytesSent, bytesReceived;
+    };
+    constexpr size_t answerSize = sizeof(VorelMessageHeader) + sizeof(Statistics);
+    VariableOperand results[4];
+    for (VariableOperand& result : results) result = machine.FetchVariableOperand();
+    const auto answer = GetAnswer(statistics, {.type = MessageType::AskStatistics, .answerSize = answerSize});
+    if (!answer) return machine.RepeatLater();
+    Statistics values{};
+    if (!answer->empty()) std::memcpy(&values, answer->data() + sizeof(VorelMessageHeader), sizeof values);
+    machine.Confirm(results[0]).SetInteger(values.timeOnline);
+    machine.Confirm(results[1]).SetInteger(values.usersOnline);
+    machine.Confirm(results[2]).SetInteger(values.bytesReceived);
+    machine.Confirm(results[3]).SetInteger(values.bytesSent);
+}
+
+const RegisterHandlers registration = {
+    {"NET: RUSO", Command_RUSO},
+    {"NET: UNIK", Command_UNIK},
+    {"NET: STAT", Command_STAT},
+};
+
+}  // namespace

@@ -1,0 +1,90 @@
+#include "common/FileNames.h"
+#include "common/pray/PrayManager.h"
+#include "creature/Creature.h"
+#include "creature/CreatureExport.h"
+#include "network/NetworkImplementation.h"
+#include "persistence/DirectoryManager.h"
+#include "platform/Files.h"
+#include "script/commands/files/PrayMakeCommands.h"
+#include "script/commands/Handlers.h"
+
+// Creatures and packages for another user. They are written beside their place in the outbox, which takes them away as
+// soon as they lie there.
+namespace {
+
+constexpr int32_t NoSuchUser = 2;
+
+std::string GetOutboxPath(const std::string& user) {
+    const std::string path = GetNetworkModule().manager.MakeOutboxFileName(user);
+    if (path.empty()) ThrowNetworkError(NoSuchUser, user);
+    return path;
+}
+
+// The creature has left the world, and what was written is all that is left of it: it must get a name under which it is
+// sent.
+void SendCreature(const std::string& unfinished, std::string path, const std::string& user) {
+    for (int attempts = 0; !platform::RenameNew(unfinished, path); ++attempts) {
+        if (attempts == 10) throw ZELKMachineRunError("The creature cannot be sent, and stays in " + unfinished);
+        path = GetOutboxPath(user);
+    }
+}
+
+int32_t IntegerRV_EXPO(ZELKMachine& machine) {
+    CreatureExport creatureExport;
+    creatureExport.type = machine.FetchString();
+    const std::string user = machine.FetchString();
+    const std::string path = GetOutboxPath(user);
+    creatureExport.path = path + ".tmp";
+    creatureExport.isItsOwn = machine.targ == machine.ownr;
+    creatureExport.isWarp = true;
+    const auto creature = GetTargetCreature(machine);
+    const CreatureExport::Result result = creatureExport.Run(creature.GetHandle());
+    if (result == CreatureExport::Done) SendCreature(creatureExport.path, path, user);
+    GetNetworkModule().manager.SendOutbox();
+    return result;
+}
+
+int32_t IntegerRV_MAKE(ZELKMachine& machine) {
+    const bool isWorldJournal = machine.FetchInteger() == 0;
+    std::string sourceName = machine.FetchString();
+    SanitiseFileName(sourceName);
+    const std::string user = machine.FetchString();
+    ZELKVar& reportVariable = machine.FetchVariable();
+
+    std::string journal;
+    if (isWorldJournal)
+        DirectoryManager::GetWorldDirectoryVersion(JournalDirectory, journal, false);
+    else
+        journal = DirectoryManager::GetMainDirectory(JournalDirectory);
+    if (journal.empty()) ThrowRunError(RunError::Message, "Journal Folder not found");
+
+    const std::string path = GetOutboxPath(user);
+    const std::string unfinished = path + ".tmp";
+    std::string report;
+    const bool isMade = RunEmbeddedPrayBuilder(journal, journal + sourceName, unfinished, report);
+    reportVariable.SetString(report);
+    if (!isMade || !platform::RenameNew(unfinished, path)) {
+        platform::DeleteFile(unfinished);
+        return 1;
+    }
+    GetNetworkModule().manager.SendOutbox();
+    return 0;
+}
+
+// Who has sent the package that holds the resource: as the server has said, not the package.
+void StringRV_FROM(ZELKMachine& machine, std::string& value) {
+    const std::string resource = machine.FetchString();
+    const PrayManager& packages = GetPrayManager();
+    value.clear();
+    if (packages.CheckChunk(resource) == PrayManager::Missing) return;
+    const std::string& path = packages.GetChunkParentFile(resource);
+    if (FileExtension(path) == NetManager::WarpExtension) value = UserIdTextFromFileName(path);
+}
+
+const RegisterHandlers registration = {
+    {"NET: EXPO", IntegerRV_EXPO},
+    {"NET: MAKE", IntegerRV_MAKE},
+    {"NET: FROM", StringRV_FROM},
+};
+
+}  // namespace

@@ -1,0 +1,100 @@
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+
+#include <cstdio>
+
+#include "network/MessageValues.h"
+#include "network/NetManager.h"
+#include "platform/Files.h"
+#include "script/values/ZELKVar.h"
+#include "tests/engine/RunningGame.h"
+
+namespace {
+
+// The small server for a few friends.
+class SmallServer {
+  public:
+    SmallServer() {
+        int output[2];
+        EXPECT_EQ(pipe(output), 0);
+        process = fork();
+        if (process == 0) {
+            dup2(output[1], STDOUT_FILENO);
+            const std::string program = GetSourcePath("tests/network/ZandorServer.py");
+            execl(program.c_str(), program.c_str(), "0", nullptr);
+            _exit(126);
+        }
+        close(output[1]);
+        std::FILE* const file = fdopen(output[0], "r");
+        EXPECT_EQ(std::fscanf(file, "%d", &port), 1);
+        std::fclose(file);
+    }
+    ~SmallServer() {
+        kill(process, SIGKILL);
+        waitpid(process, nullptr, 0);
+    }
+    SmallServer(const SmallServer&) = delete;
+    SmallServer& operator=(const SmallServer&) = delete;
+
+    int port = 0;
+
+  private:
+    pid_t process;
+};
+
+template <typename Condition>
+bool WaitFor(Condition condition) {
+    for (int i = 0; i < 600; ++i) {
+        if (condition()) return true;
+        usleep(100'000);
+    }
+    return false;
+}
+
+}  // namespace
+
+// One of them is the program, the other one the test.
+TEST(Network, BringsPlayersTogether) {
+    const SmallServer server;
+    RunningGame game;
+    game.Write("server.cfg", "\"Override Server\" 127.0.0.1\n\"Override Port\" " + std::to_string(server.port) + "\n");
+    game.Write("Bootstrap/000 Switcher/start.zlk",
+               "new: simp 3 2 3 \"dot\" 1 0 0 tick 1 net: hear \"news\"\n"
+               "scrp 3 2 3 9\ntick 0 net: pass \"Alice\" \"secret\" net: line 1 net: whon \"2+0\"\nendm\n"
+               "scrp 3 2 3 137\nsets game \"friend\" _p1_\nendm\n"
+               "scrp 3 2 3 1000\nnet: writ from \"news\" 1000 _p1_ _p2_\nendm\n");
+    game.Start();
+    ASSERT_TRUE(WaitFor([&] { return game.Run("outv net: line") == "1"; })) << game.GetOutput();
+    EXPECT_EQ(game.Run("outs net: pass outs net: user"), "Alice1+0");
+
+    NetManager bob;
+    TestFolder folder;
+    folder.Write("out/1T1-1+0.warp", "a file");
+    bob.warpOutDirectory = folder / "out/";
+    bob.client.Connect({"127.0.0.1", server.port, "Bob", "secret"});
+    ASSERT_TRUE(WaitFor([&] { return bob.client.IsLoggedIn(); }));
+    EXPECT_TRUE(WaitFor([&] { return game.Run("outm game \"friend\"") == "2+0"; }));
+
+    bob.SendOutbox();
+    std::string message;
+    AppendString(message, "news");
+    AppendInteger(message, 1000);
+    AppendValue(message, ZELKVar(7));
+    AppendValue(message, ZELKVar("hello"));
+    EXPECT_TRUE(bob.SendScriptMessage({1, 0}, message));
+    std::vector<NetManager::ScriptMessage> answers;
+    EXPECT_TRUE(WaitFor([&] {
+        bob.PumpIncoming();
+        answers = bob.TakeScriptMessages();
+        return !answers.empty();
+    }));
+    ASSERT_FALSE(answers.empty());
+    EXPECT_EQ(answers[0].sender, "1+0");
+    EXPECT_EQ(answers[0].body, message);
+    const auto files = platform::ListDirectory(game.GetDirectory() + "/alice/Warp In", "*-2+0.warp");
+    EXPECT_TRUE(files && files->size() == 1);
+    // A server that is gone is no trouble, nor is the end with a connection.
+    game.SendSignal(SIGTERM);
+    EXPECT_EQ(game.WaitForEnd(), 0);
+}

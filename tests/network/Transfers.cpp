@@ -1,0 +1,151 @@
+#include <gmock/gmock.h>
+
+#include "common/FlightRecorder.h"
+#include "network/NetManager.h"
+#include "platform/Files.h"
+#include "tests/network/TestServer.h"
+#include "tests/Support.h"
+
+using testing::IsEmpty;
+using testing::MatchesRegex;
+using testing::StartsWith;
+
+namespace {
+
+const std::string fileEnvelope = Pack(12, 0, 0);
+const std::string scriptEnvelope = Pack(12, 1, 0);
+
+class Transfers : public testing::Test {
+  protected:
+    Transfers() {
+        folder.Write("out/readme.txt", "not to be sent");
+        folder.Write("in/readme.txt", "");
+        manager.warpOutDirectory = folder / "out/";
+        manager.warpInDirectory = folder / "in/";
+    }
+    void Connect() {
+        manager.client.Connect(server.GetLogin());
+        server.Welcome(manager.client);
+    }
+    std::vector<std::string> List(const std::string& directory) const {
+        std::vector<std::string> names;
+        const auto files = platform::ListDirectory(folder / directory, "*");
+        for (const auto& file : *files)
+            if (file.name != "readme.txt") names.push_back(file.name);
+        return names;
+    }
+    bool Pump(size_t count, const std::string& directory = "in") {
+        return WaitUntil([&] {
+            manager.PumpIncoming();
+            return List(directory).size() == count;
+        });
+    }
+
+    TestFolder folder;
+    TestServer server;
+    NetManager manager;
+};
+
+}  // namespace
+
+TEST(UserIds, AreTexts) {
+    EXPECT_EQ(FormatUserId({12345, 2}), "12345+2");
+    EXPECT_EQ(FormatUserId({}), "");
+    EXPECT_EQ(ParseUserId("12345+2"), (ZandorId{12345, 2}));
+    EXPECT_EQ(ParseUserId("007+32767"), (ZandorId{7, 32767}));
+    for (const char* const text :
+         {"", "+", "5", "0+1", "+3", "3+", "1+2+3", "12a+1", "-1+0", "1+-1", "5+32768", "5+65536", "2147483648+1"})
+        EXPECT_EQ(ParseUserId(text), ZandorId()) << text;
+    EXPECT_EQ(UserIdTextFromFileName("a-b/1766000000T7-12345+2.warp"), "12345+2");
+    EXPECT_EQ(UserIdTextFromFileName("a.b-c"), "");
+    EXPECT_EQ(UserIdTextFromFileName("plain"), "");
+}
+
+TEST_F(Transfers, DeleteAFileOnlyWhenItHasArrived) {
+    const std::string path = manager.MakeOutboxFileName("007+1");
+    EXPECT_THAT(path, MatchesRegex(".*/out/[0-9]+T1-7\\+1\\.warp"));
+    EXPECT_EQ(manager.MakeOutboxFileName("nobody"), "");
+    const std::string creature(8'000'000, 'c');
+    platform::WriteWholeFile(path, creature);
+    manager.SendOutbox();
+
+    // The connection breaks in the middle: the file goes out again with the next one.
+    Connect();
+    manager.SendOutbox();
+    server.Read(1'000'000);
+    manager.SendOutbox();
+    server.Close();
+    WaitUntil([&] { return !manager.client.IsLoggedIn(); });
+    manager.SendOutbox();
+    ASSERT_EQ(List("out").size(), 1u);
+
+    manager.Disconnect();
+    Connect();
+    manager.SendOutbox();
+    manager.SendOutbox();
+    const auto message = server.ReadMessage(8);
+    EXPECT_EQ(message.body, Pack(7, 1));
+    EXPECT_EQ(message.data.substr(24), fileEnvelope + creature);
+    EXPECT_TRUE(WaitUntil([&] {
+        manager.SendOutbox();
+        return List("out").empty();
+    }));
+    // It was sent once only.
+    manager.SendScriptMessage({7, 1}, "next");
+    EXPECT_EQ(server.ReadMessage(8).data.substr(24), scriptEnvelope + "next");
+}
+
+TEST_F(Transfers, LeaveWhatCannotBeSent) {
+    const int32_t mask = FlightRecorder::GetMask();
+    FlightRecorder::SetMask(0);
+    folder.Write("out/1T1-nobody.warp", "x");
+    folder.Write("out/1T2-7+0.warp", std::string(16777181, 'x'));
+    folder.Write("out/1T3-7+0.warp", std::string(16777180, 'y'));
+    Connect();
+    manager.SendOutbox();
+    EXPECT_EQ(server.ReadMessage(8).header.dataLength, VorelMessageHeader::MostData);
+    EXPECT_TRUE(WaitUntil([&] {
+        manager.SendOutbox();
+        return List("out").size() == 2;
+    }));
+    FlightRecorder::SetMask(mask);
+}
+
+TEST_F(Transfers, WriteWhatArrives) {
+    Connect();
+    for (const std::string& data : {std::string("short"), Pack(13, 0, 0), Pack(12, 3, 0), Pack(12, 0, 1)})
+        server.WriteUserMessage({6, 0}, data);
+    server.WriteUserMessage({6, 0}, fileEnvelope + "other channel", 2);
+    // Its name would say that it comes from somebody else.
+    server.WriteUserMessage({-6, 0}, fileEnvelope + "forged");
+    server.WriteUserMessage({6, 0}, scriptEnvelope + "hello");
+    server.WriteUserMessage({6, 3}, fileEnvelope + "creature");
+    ASSERT_TRUE(Pump(1));
+    const std::string name = List("in")[0];
+    EXPECT_EQ(UserIdTextFromFileName(name), "6+3");
+    EXPECT_EQ(folder.Read("in/" + name), "creature");
+    const auto messages = manager.TakeScriptMessages();
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_EQ(messages[0].sender, "6+0");
+    EXPECT_EQ(messages[0].body, "hello");
+}
+
+TEST_F(Transfers, KeepWhatCannotBeWritten) {
+    const int32_t mask = FlightRecorder::GetMask();
+    FlightRecorder::SetMask(0);
+    manager.warpInDirectory = folder / "missing/";
+    Connect();
+    server.WriteUserMessage({6, 0}, fileEnvelope + "first");
+    server.WriteUserMessage({6, 0}, fileEnvelope + "second");
+    server.WriteUserMessage({6, 0}, scriptEnvelope);
+    for (int i = 0; i < 20; ++i) {
+        manager.PumpIncoming();
+        usleep(5000);
+    }
+    manager.Disconnect();
+    folder.Write("missing/readme.txt", "");
+    ASSERT_TRUE(Pump(2, "missing"));
+    EXPECT_EQ(folder.Read("missing/" + List("missing")[0]), "first");
+    EXPECT_EQ(manager.TakeScriptMessages().size(), 1u);
+    FlightRecorder::SetMask(mask);
+}

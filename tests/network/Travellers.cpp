@@ -1,0 +1,90 @@
+#include <gmock/gmock.h>
+
+#include "app/App.h"
+#include "common/pray/PrayManager.h"
+#include "platform/Files.h"
+#include "platform/Process.h"
+#include "tests/creature/CreatureTest.h"
+#include "tests/network/RunningModule.h"
+
+namespace {
+
+// What goes to other users by files.
+class Travellers : public CreatureTest {
+  protected:
+    Travellers() {
+        GetPrayManager().SetFileExtensions({"creature", "warp"});
+        const auto games = std::filesystem::path(platform::GetProgramPath()).parent_path() / "games/meadow/Genetics";
+        std::filesystem::copy(games / "meadling.gen", "Genetics");
+    }
+    ~Travellers() override {
+        GetPrayManager().resourceDirectories.clear();
+        GetPrayManager().Refresh();
+    }
+    void GoOnline() {
+        network.SetUser("Alice", "secret");
+        network.manager.client.Connect(server.GetLogin());
+        server.Welcome(network.manager.client);
+        network.userId = FormatUserId(network.manager.client.GetUserId());
+    }
+    // The next file that the server gets comes back as one of Bob's.
+    void SendBack() {
+        const std::string data = server.ReadMessage(8).data.substr(24);
+        EXPECT_TRUE(WaitUntil([&] {
+            network.manager.SendOutbox();
+            return CountFiles(network.manager.warpOutDirectory) == 0;
+        }));
+        server.WriteUserMessage({6, 0}, data);
+        EXPECT_TRUE(WaitUntil([&] {
+            network.manager.PumpIncoming();
+            return CountFiles(network.manager.warpInDirectory) == 1;
+        }));
+        GetPrayManager().Refresh();
+    }
+    static size_t CountFiles(const std::string& directory) { return platform::ListDirectory(directory, "*")->size(); }
+
+    RunningModule module{game};
+    TestServer& server = module.server;
+    NetworkImplementation& network = module.network;
+};
+
+}  // namespace
+
+TEST_F(Travellers, LeaveOneWorldAndArriveInAnother) {
+    AgentHandle creature = AddCreature(Genome::Female, "meadling");
+    const std::string moniker = GetMoniker(creature);
+    EXPECT_EQ(Ask(creature, "outv net: expo \"WARP\" \"nobody\""), "[\"nobody\" is no user]");
+    EXPECT_EQ(RunThrough("outv net: expo \"WARP\" \"6+0\""), Fail(RunError::NoTarget));
+    // Nobody knows yet who sends it.
+    const size_t eventCount = GetEvents(moniker).size();
+    EXPECT_EQ(Ask(creature, "outv net: expo \"WARP\" \"6+0\""), "2");
+    EXPECT_EQ(GetEvents(moniker).size(), eventCount);
+    EXPECT_FALSE(GetHistory(moniker).warpVeteran);
+
+    GoOnline();
+    EXPECT_EQ(Ask(creature, "outv net: expo \"WARP\" \"6+0\""), "0");
+    EXPECT_FALSE(creature.IsValid());
+    EXPECT_EQ(GetEvents(moniker).back(), LifeEvent::WarpedOut);
+    EXPECT_EQ(GetHistory(moniker).events.back().networkUser, "12345+2");
+    SendBack();
+    const std::string resource = "\"" + moniker + ".WARP\"";
+    EXPECT_EQ(RunThrough("outs net: from " + resource + " outs net: from \"unknown\""), "6+0");
+    event = [&](ZELKMachine& machine) { creature = machine.targ; };
+    EXPECT_EQ(RunThrough("outv pray impo " + resource + " 1 0 testevent 0"), "0");
+    ASSERT_TRUE(creature.IsCreature());
+    EXPECT_EQ(GetMoniker(creature), moniker);
+    EXPECT_EQ(GetEvents(moniker).back(), LifeEvent::WarpedIn);
+}
+
+TEST_F(Travellers, ArePackagesToo) {
+    GoOnline();
+    game.Write("secret.txt", "\"en\"\ngroup NOTE \"stolen\"\n\"Text\" \"secret\"\n");
+    game.Write("My Worlds/Meadow/Journal/note.txt", "\"en\"\ngroup NOTE \"letter\"\n\"Text\" \"hello\"\n");
+    EXPECT_EQ(RunThrough("outv net: make 0 \"note.txt\" \"bob\" va00"), "[\"bob\" is no user]");
+    // Nothing outside the journal can be sent.
+    EXPECT_EQ(RunThrough("outv net: make 0 \"../../../secret.txt\" \"6+0\" va00"), "1");
+    EXPECT_EQ(CountFiles(network.manager.warpOutDirectory), 0u);
+    EXPECT_EQ(RunThrough("outv net: make 0 \"note.txt\" \"6+0\" va00"), "0");
+    SendBack();
+    EXPECT_EQ(RunThrough("outs pray agts \"letter\" \"Text\" \"\" outs net: from \"letter\""), "hello6+0");
+}
