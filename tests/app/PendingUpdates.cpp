@@ -20,6 +20,7 @@ class PendingUpdates : public testing::Test {
         testing::internal::CaptureStdout();
         EXPECT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
         testing::internal::GetCapturedStdout();
+        images = DirectoryManager::GetMainDirectory(ImagesDirectory);
         std::filesystem::create_directory(folder);
     }
     ~PendingUpdates() override { ClearDeferredAssetSet(); }
@@ -42,7 +43,7 @@ class PendingUpdates : public testing::Test {
 
     GameFolder game;
     const std::string folder = "Journal/Pending Asset Updates";
-    const std::string images = DirectoryManager::GetMainDirectory(ImagesDirectory);
+    std::string images;
 };
 
 }  // namespace

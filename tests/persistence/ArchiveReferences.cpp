@@ -2,6 +2,7 @@
 
 #include <sstream>
 
+#include "agents/AgentTransfer.h"
 #include "common/ErrorReport.h"
 #include "platform/Threads.h"
 #include "tests/persistence/ArchiveObjects.h"
@@ -174,6 +175,8 @@ TEST_F(ArchiveReferences, TranslateTheOldNameOfCreatures) {
     QuillarksArchive archive(stream);
     EXPECT_THAT([&] { archive.ReadObject(); },
                 ThrowsMessage<QuillarksArchive::Exception>(testing::Not(HasSubstr("'Creature'"))));
+    for (PersistentObject* const read : archive.GetAgentsRead())
+        DiscardAgent(AgentHandle(static_cast<AgentIdentity*>(read)));
 }
 
 TEST_F(ArchiveReferences, CopyOneAgentThroughMemory) {
