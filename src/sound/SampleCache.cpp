@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "persistence/FilePath.h"
+#include "platform/Files.h"
 
 namespace {
 
@@ -130,7 +131,7 @@ bool SampleCache::OpenMusicFile(const std::string& name) {
     damagedWaves.clear();
     const FilePath file(name, SoundsDirectory);
     if (!file.Exists()) return false;
-    musicFile.open(file.GetFullPath(), std::ios::binary | std::ios::ate);
+    musicFile.open(platform::ResolvePath(file.GetFullPath()), std::ios::binary | std::ios::ate);
     if (!musicFile.is_open()) return false;
     musicFileSize = musicFile.tellg();
     musicFileName = name;

@@ -51,6 +51,16 @@ TEST_F(Buttons, SendTheirNumber) {
     EXPECT_THAT(TakeNotes(), IsEmpty());
 }
 
+// Whoever clicks inside a button must not find it dead there.
+TEST_F(Buttons, ReachAsFarWhenScaled) {
+    Add(3, Make({50, 0}));
+    panel.SetScale(2, true, 3);
+    EXPECT_THAT(ClickAt({144, 101}), IsEmpty());
+    EXPECT_THAT(ClickAt({145, 101}), ElementsAre(3)) << "it grows from its centre";
+    EXPECT_THAT(ClickAt({165, 101}), ElementsAre(3));
+    EXPECT_THAT(ClickAt({166, 101}), IsEmpty());
+}
+
 // The pointer is at the left end of the metaroom when the view shows what comes after the right one.
 TEST_F(Buttons, WorkAcrossTheSeam) {
     Map& map = theWorld->GetMap();

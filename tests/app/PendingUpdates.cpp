@@ -119,6 +119,18 @@ TEST_F(PendingUpdates, AreInstalledByGroups) {
     EXPECT_THAT(List(folder), IsEmpty());
 }
 
+TEST_F(PendingUpdates, KeepTheirOrder) {
+    std::filesystem::create_directories("Images/taken/x");
+    Stage(header + ("a\n" + images + "old.c16\ng\n") + "b\n" + images + "taken\ng\n" + "c\n" + images + "old.c16\n\n",
+          {"a", "b", "c"});
+    ApplyPendingUpdates();
+    EXPECT_EQ(Read("Images/old.c16"), "old");
+    std::filesystem::remove_all("Images/taken");
+    ApplyPendingUpdates();
+    EXPECT_EQ(Read("Images/old.c16"), "new c");
+    EXPECT_THAT(List(folder), IsEmpty());
+}
+
 // The program may have ended at any point of an earlier start.
 TEST_F(PendingUpdates, GoOnWhereAStartHasEnded) {
     std::filesystem::create_directories("Images/taken/x");

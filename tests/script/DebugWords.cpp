@@ -125,6 +125,8 @@ TEST_F(DebugWords, ListInstalledScripts) {
         {"outs sorc 2 1 5 7", Fail(RunError::NoScript, 2, 1, 5, 7)},
         {"scrx 2 0 0 7 scrx 2 0 0 7 outv sorq 2 1 5 7", "0"},
     });
+    Install(9, "stop", {-1, 0, 0});
+    Check({{"gids dump", "GIDS1\n1 0 0 9\n2 1 5 3\n2 1 5 9\n4294967295 0 0 9\n"}});
     Install(1001, "wait 100");
     Start(agent, 1001);
     Check({{"scrx 2 3 4 1001", Fail(RunError::ScriptInUse, 2, 3, 4, 1001)}});

@@ -86,7 +86,7 @@ TEST_F(MusicManagerTest, ChangesTracksOneAfterTheOther) {
 
 TEST_F(MusicManagerTest, ChangesFiles) {
     Begin();
-    EXPECT_EQ(Request("other.mng\\Far", 0.1), "Far") << "at once, since nothing plays";
+    EXPECT_EQ(Request("Other.MNG\\Far", 0.1), "Far") << "at once, since nothing plays";
     Update(2);
     EXPECT_EQ(Request("Day", 1), "") << "its file is not open before the other track has faded out";
     Update(2);

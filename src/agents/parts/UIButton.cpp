@@ -1,6 +1,6 @@
 #include "agents/parts/UIButton.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "agents/kinds/CompoundAgent.h"
 #include "agents/kinds/PointerAgent.h"
@@ -8,7 +8,6 @@
 #include "agents/ScriptEvents.h"
 #include "common/Numbers.h"
 #include "display/entity/EntityImage.h"
-#include "display/scene/Sprite.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
 #include "world/World.h"
@@ -57,11 +56,9 @@ bool UIButton::HitTest(Vector2 point) const {
     if (!image) return false;
     const Point pixel = {RoundToInteger(point.x), RoundToInteger(point.y)};
     if (pixelHitOnly) return !image->IsPixelTransparent(pixel);
+    // The edges belong to the button.
     const Rect area = GetImageArea();
-    // The edges of a plain image belong to the button.
-    const int32_t edge = image->sprite && image->sprite->HasDrawOptions() ? 0 : 1;
-    return pixel.x >= area.left && pixel.x < int64_t(area.right) + edge && pixel.y >= area.top &&
-           pixel.y < int64_t(area.bottom) + edge;
+    return pixel.x >= area.left && pixel.x <= area.right && pixel.y >= area.top && pixel.y <= area.bottom;
 }
 
 // --- Hovering ---

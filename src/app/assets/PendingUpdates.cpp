@@ -262,8 +262,13 @@ void ApplyPendingUpdates() {
     // What cannot be read now may be read next time.
     if (folder.empty() || !updates) return;
     std::vector<PendingAssetUpdate> waiting;
+    // Behind an older update of the same file that has to wait: else that one would undo this one later.
+    const auto isBlocked = [&](const PendingAssetUpdate& update) {
+        return std::ranges::find(waiting, update.destination, &PendingAssetUpdate::destination) != waiting.end();
+    };
     ForEachGroup(*updates, [&](std::span<const PendingAssetUpdate> group) {
-        if (!GroupInstallation(folder).Run(group)) waiting.insert(waiting.end(), group.begin(), group.end());
+        if (std::ranges::any_of(group, isBlocked) || !GroupInstallation(folder).Run(group))
+            waiting.insert(waiting.end(), group.begin(), group.end());
     });
     SavePendingManifest(waiting);
     SweepFolder(folder, waiting);

@@ -123,9 +123,11 @@ GPUTexture* GPUDisplayEngine::GetTargetTexture(RenderTarget& target) {
 }
 
 std::unique_ptr<RenderTarget> GPUDisplayEngine::CreateRenderTarget(int32_t width, int32_t height) {
-    if (!HasDevice() || width <= 0 || height <= 0) return nullptr;
+    if (!GetWindow() || width <= 0 || height <= 0) return nullptr;
     auto target = std::make_unique<GPURenderTarget>(Size{width, height});
-    return GetTargetTexture(*target) ? std::move(target) : nullptr;
+    // While a lost device is away there is no texture: it is made on first use.
+    GetTargetTexture(*target);
+    return target;
 }
 
 bool GPUDisplayEngine::DrawRenderTarget(const Rect& destination, RenderTarget& target, const Rect& source, bool blend) {

@@ -21,6 +21,11 @@ void GPUDisplayEngine::SetViewShader(const std::string& name, const ShaderParame
     viewShaderParameters = parameters ? *parameters : ShaderParameters{};
 }
 
+void GPUDisplayEngine::SetFullscreenShaders(const std::vector<FullscreenShader>& shaders) {
+    fullscreenPasses.clear();
+    fullscreenShaders = shaders;
+}
+
 void GPUDisplayEngine::WarmShader(const std::string& name) {
     if (HasDevice() && !recovery.IsLost()) userShaders.Warm(userShaders.Find(name));
 }

@@ -1,6 +1,7 @@
 #include "agents/Agent.h"
 #include "app/App.h"
 #include "common/FileNames.h"
+#include "common/Numbers.h"
 #include "display/engine/Lines.h"
 #include "display/images/TintManager.h"
 #include "persistence/FilePath.h"
@@ -58,8 +59,8 @@ int32_t IntegerRV_ROTP(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const int32_t part = machine.partNumber;
     if (!target->IsRotationPivotOn(part)) return -1;
-    if (attribute == 1) return int32_t(target->GetRotationPivotX(part));
-    return attribute == 2 ? int32_t(target->GetRotationPivotY(part)) : -1;
+    if (attribute == 1) return TruncateToInteger(target->GetRotationPivotX(part));
+    return attribute == 2 ? TruncateToInteger(target->GetRotationPivotY(part)) : -1;
 }
 
 void Command_SCLE(ZELKMachine& machine) {

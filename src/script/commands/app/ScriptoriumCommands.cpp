@@ -74,7 +74,9 @@ void Command_DUMP(ZELKMachine& machine) {
     std::vector<Classifier> scripts = GetWorld().GetScriptorium().GetClassifiers();
     std::ranges::sort(scripts, std::less<>());
     output << "GIDS1\n";
-    for (const Classifier& script : scripts) output << script.Format(true) << "\n";
+    for (const Classifier& script : scripts)
+        output << uint32_t(script.Family()) << " " << uint32_t(script.Genus()) << " " << uint32_t(script.Species())
+               << " " << uint32_t(script.Event()) << "\n";
 }
 
 const RegisterHandlers registration = {
