@@ -107,7 +107,14 @@ void Agent::SetGallery(const FilePath& file, int32_t firstImage, int32_t) {
     if (!image || image->galleryName.GetName() == file.InLowerCase().GetName()) return;
     const bool wasShown = IsShown();
     if (wasShown) Hide();
-    const bool isLoaded = image->SetGallery(file, uint32_t(firstImage), 0, false);
+    bool isLoaded = false;
+    try {
+        isLoaded = image->SetGallery(file, uint32_t(firstImage), 0, false);
+    } catch (...) {
+        // The file is damaged: the agent looks as before.
+        if (wasShown) Show();
+        throw;
+    }
     if (wasShown) Show();
     if (!isLoaded) return;
     SetCameraShy(TestAttributes(CameraShy) != 0);

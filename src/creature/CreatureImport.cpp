@@ -55,9 +55,7 @@ class Arrival {
 };
 
 Arrival::Arrival(const std::string& name, const std::string& package)
-    : package(package),
-      chunks(name, GetPrayManager().GetChunkType(name)),
-      isWarp(package.size() >= 5 && package.ends_with(".warp")) {
+    : package(package), chunks(name, GetPrayManager().GetChunkType(name)), isWarp(package.ends_with(".warp")) {
     PrayManager& packages = GetPrayManager();
     for (CreatureHistory& history : ReadHistories(*packages.GetChunk(chunks.GetHistories(), package))) {
         const std::string chunk = chunks.GetGenome(history.moniker);

@@ -12,6 +12,10 @@ static constexpr seconds patience(10);
 // The game stands still meanwhile.
 static constexpr int longestHold = 500;
 
+static bool HasFailed(const VorelTransactionPoll& poll) {
+    return poll.IsDone() && poll.GetResponse().empty();
+}
+
 static bool IsOnlineAnswer(const VorelTransactionPoll& poll) {
     const auto answer = VorelMessageHeader::Read(poll.GetResponse());
     return answer && ((answer->connectionLow != 0 && answer->connectionHigh != 0) || answer->reserved != 0);
@@ -26,7 +30,8 @@ bool Presence::IsOnline(const std::string& user) {
     const Clock::time_point now = Clock::now();
     std::erase_if(questions, [&](const auto& entry) {
         const Question& question = entry.second;
-        const bool isOver = now - question.start > patience;
+        // Or it went with the connection.
+        const bool isOver = now - question.start > patience || HasFailed(*question.poll);
         if (isOver) client.Cancel(*question.poll);
         return isOver;
     });
@@ -48,9 +53,9 @@ void Presence::Unwatch(const std::string& user) {
     awaitedReports.erase(id);
 }
 
-bool Presence::IsReportAwaited(const ZandorId& user) {
-    const auto [entry, isNew] = awaitedReports.try_emplace(user, Clock::now());
-    if (!client.GetPresence(user) && (isNew || Clock::now() - entry->second < patience)) return true;
+bool Presence::WatchAndAwaitReport(const ZandorId& user) {
+    const auto entry = awaitedReports.try_emplace(user, Clock::now()).first;
+    if (client.WatchUser(user) && !client.GetPresence(user) && Clock::now() - entry->second < patience) return true;
     awaitedReports.erase(entry);
     return false;
 }

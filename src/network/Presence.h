@@ -19,8 +19,8 @@ class Presence {
     bool IsOnline(const std::string& user);
     void Unwatch(const std::string& user);
 
-    // For a script that has just begun to watch the user: must it wait for the server's first report on him?
-    bool IsReportAwaited(const ZandorId& user);
+    // Has the server report on the user. True while a script must wait for the first report.
+    bool WatchAndAwaitReport(const ZandorId& user);
 
   private:
     using Clock = std::chrono::steady_clock;

@@ -5,6 +5,7 @@
 #include "display/engine/DisplayHooks.h"
 #include "display/engine/EngineSelection.h"
 #include "display/images/PngCodec.h"
+#include "display/images/TintManager.h"
 #include "tests/display/GPUTest.h"
 
 namespace {
@@ -73,6 +74,29 @@ TEST_F(GPUDisplayEngineTest, DrawsViewsWithinViews) {
     EXPECT_EQ(engine->CreateRenderTarget(0, 10), nullptr);
 }
 
+// The frame that is under way must not suffer.
+TEST_F(GPUDisplayEngineTest, DrawsViewsThatFloatInFrontOfTheWorld) {
+    const std::unique_ptr<RenderTarget> target = engine->CreateRenderTarget(4, 2);
+    TestView remote([&] { engine->DrawSprite({1, 0}, *image); });
+    TestView main([&] { Flood('w'); });
+    main.floating = [&] {
+        engine->RenderView(remote, true, target.get());
+        engine->DrawRenderTarget({0, 0, 4, 2}, *target, {0, 0, 4, 2}, false);
+    };
+    engine->RenderView(main, false, nullptr);
+    ExpectWindow({"krgkwwww", "kkkkwwww", "wwwwwwww", "wwwwwwww"});
+}
+
+TEST_F(GPUDisplayEngineTest, LeavesOutlinesUntinted) {
+    const auto draw = [&] {
+        engine->SetTint(TintParameters(0, 128, 128, 128, 128));
+        engine->DrawSpriteWithOptions({2, 2}, *MakeImage({"k"}),
+                                      {.outlined = true, .outlineRadius = 2, .outlineRed = 255});
+        engine->ClearTint();
+    };
+    EXPECT_EQ(DrawLetters({5, 5}, draw), (Rows{"rrrrr", "rrrrr", "rrkrr", "rrrrr", "rrrrr"}));
+}
+
 TEST_F(GPUDisplayEngineTest, ShowsChangesOfAnImage) {
     const auto drawImage = [&] { return DrawLetters({2, 1}, [&] { engine->DrawSprite({0, 0}, *image); })[0]; };
     EXPECT_EQ(drawImage(), "rg");
@@ -115,6 +139,37 @@ TEST_F(GPUDisplayEngineTest, ComesBackAfterALoss) {
     // What was made outlives the engine.
     SetDisplayEngine(std::make_unique<GPUDisplayEngine>());
     GetDisplayEngine().DrawSprite({0, 0}, *image);
+}
+
+// A world that is loaded meanwhile has cameras, too.
+TEST_F(GPUDisplayEngineTest, MakesTargetsWhileItsDeviceIsAway) {
+    struct Unplugged : GPUDisplayEngine {
+        void Unplug() {
+            DestroyDevice();
+            MarkDeviceLost();
+        }
+    };
+    Unplugged& unplugged = Start<Unplugged>();
+    unplugged.Unplug();
+    const std::unique_ptr<RenderTarget> target = unplugged.CreateRenderTarget(2, 1);
+    ASSERT_TRUE(target);
+    unplugged.PollDeviceRecovery();
+    TestView view([&] { unplugged.DrawSprite({0, 0}, *image); });
+    unplugged.RenderView(view, true, target.get());
+    std::vector<uint32_t> pixels;
+    Size size;
+    EXPECT_TRUE(unplugged.ReadRenderTarget32(*target, pixels, size));
+    EXPECT_EQ(ToLetters(pixels, size), Rows{"rg"});
+}
+
+// The device itself would take them, and come to grief.
+TEST_F(GPUDisplayEngineTest, RefusesPicturesThatAreTooLarge) {
+    const std::unique_ptr<RenderTarget> target = engine->CreateRenderTarget(20000, 2);
+    TestView view([&] { engine->DrawSprite({0, 0}, *image); });
+    engine->RenderView(view, true, target.get());
+    std::vector<uint32_t> pixels;
+    Size size;
+    EXPECT_FALSE(engine->ReadRenderTarget32(*target, pixels, size));
 }
 
 TEST_F(GPUDisplayEngineTest, SavesOneScreenshot) {

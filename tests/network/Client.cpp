@@ -172,6 +172,15 @@ TEST_F(Client, HearsOfUsersWhomItWatches) {
     client.StopWatching(bob);
     EXPECT_EQ(server.ReadMessage().header.type, MessageType::StopWatching);
     EXPECT_EQ(client.GetPresence(bob), std::nullopt);
+
+    // What was reported last says nothing once the connection is lost.
+    client.WatchUser(bob);
+    server.ReadMessage();
+    server.WritePresence(bob, true, "Bob");
+    Synchronise();
+    server.Close();
+    EXPECT_TRUE(WaitFor(State::ConnectionLost));
+    EXPECT_THAT(client.TakePresenceChanges(), testing::IsEmpty());
 }
 
 TEST_F(Client, MatchesAnswersWithQuestions) {

@@ -207,6 +207,9 @@ TEST_F(Module, SavesPasswordsOnlyWhenTheWorldWantsIt) {
     // A name that would lead out of the users' folder.
     Run("net: pass \"../Bob\" \"\"");
     EXPECT_THAT(network.manager.warpOutDirectory, HasSubstr("None/Warp Out/"));
+    // Nor does a user get a folder of the game.
+    Run("net: pass \"My Worlds\" \"\"");
+    EXPECT_THAT(network.manager.warpOutDirectory, HasSubstr("None/Warp Out/"));
     Run("setv game \"engine_rezazuzaz_save_passwords\" 0 net: pass \"Alice\" \"\"");
     EXPECT_THAT(*platform::ReadWholeFile("password.cfg"), Not(HasSubstr("Alice")));
 }

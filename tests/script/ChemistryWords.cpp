@@ -32,8 +32,11 @@ TEST_F(ChemistryWords, ChangeChemicalsWithinTheirRange) {
     CheckFor(creature, {{"chem 5 2 outv chem 5 chem 5 -3 outv chem 5", "1.0000000.000000"},
                         {"chem 0 0.5 outv chem 0", "0.000000"},
                         {"chem 256 0.5 chem -1 0.5 outv chem 256", noChemical + noChemical + noChemical},
-                        {std::string("chem 5 0.25 ") + notANumber + "chem 5 va00 driv 5 va00 injr 0 va00 outv chem 5",
-                         "0.250000"},
+                        {std::string("chem 5 0.25 ") + notANumber +
+                             "chem 5 va00 driv 5 va00 injr 0 va00 "
+                             "sway writ targ 0 va00 255 0 255 0 255 0 "
+                             "outv chem 5 outv chem 148",
+                         "0.2500000.000000"},
                         {"targ null chem 999 1 driv 1 1", ""},
                         {"targ null outv chem 5", Fail(RunError::NoTarget)}});
     EXPECT_EQ(Ask(agent, "chem 5 1 driv 1 1 outv 1"), "1");

@@ -68,6 +68,10 @@ TEST_F(DrawingWords, ChangeTheSpriteFile) {
         {{"outs gall gall \"GATE\" 1 outs gall pose 0 pose 1", "doorgate" + Fail(RunError::NoPoseOfPart, 1, 0, 0)},
          {"gall \"none\" 0 outs gall gall \"../Images/gate\" 0 outs gall", "doordoor"},
          {"tint 1 2 3 4 5 galt \"gate\" 0 outs gall outv tint 1", "gate1"}});
+    std::string damaged = MakeSpriteFile(1, {MakePlainImage(2, {1, 2})});
+    damaged.pop_back();
+    game.Write("Images/damaged.s16", damaged);
+    CheckSimple({{"gall \"damaged\" 0 outs gall outv show", "[Truncated S16 pixels]door1"}});
     CheckCompound({{"imge \"../copy\" imge \"copy\"", Fail(RunError::OutOfRange)}});
     EXPECT_TRUE(Exists("Images/copy.s16"));
 }

@@ -28,6 +28,9 @@ TEST_F(MindWords, SwitchAndStepFaculties) {
               {"spnl \"attn\" 2 0.5 outv brat step 1 outv brat step 9", "02"},
               {"spnl \"decn\" 7 1 spnl \"decn\" 14 1 spnl \"none\" 0 1 spnl \"at\" 1 1 step 1 outv brdc", "7"},
               {"targ null soul 1 1", Fail(RunError::NoTarget)}});
+    // What has no end would never leave the brain.
+    Ask(creature, "setv va00 99999999999999999999999999999999999999.0 mulv va00 10.0 spnl \"noun\" 3 va00");
+    EXPECT_EQ(creature.GetBrain().GetLobe("noun").inputs[3], 0);
     Creature& other = MakeCreature();
     EXPECT_EQ(Ask(other, "outv brat"), "0");
     EXPECT_EQ(Ask(agent, "soul 1 1"), Fail(RunError::TargetNotACreature));

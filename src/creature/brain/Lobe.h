@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -32,9 +33,10 @@ class Lobe : public BrainComponent {
 
     int32_t GetNeuronCount() const { return int32_t(neurons.size()); }
     bool HasNeuron(int32_t neuron) const { return uint32_t(neuron) < neurons.size(); }
-    // Nothing happens when there is no such neuron.
+    // Nothing happens when there is no such neuron, or for an amount without end, which would spread through the brain
+    // as no number and stay.
     void AddInput(int32_t neuron, float amount) {
-        if (HasNeuron(neuron)) inputs[size_t(neuron)] += amount;
+        if (HasNeuron(neuron) && std::isfinite(amount)) inputs[size_t(neuron)] += amount;
     }
     // 0 when there is no such neuron.
     float GetState(int32_t neuron, int32_t state) const {

@@ -26,7 +26,8 @@ Biochemistry::Biochemistry() = default;
 Biochemistry::~Biochemistry() = default;
 
 void Biochemistry::SetConcentration(int32_t chemical, float level) {
-    if (uint32_t(chemical) >= uint32_t(ChemicalCount)) return;
+    // Once in the blood, what is no number would never leave it.
+    if (uint32_t(chemical) >= uint32_t(ChemicalCount) || std::isnan(level)) return;
     float& concentration = concentrations[size_t(chemical)];
     const float previous = std::exchange(concentration, std::clamp(level, 0.0f, 1.0f));
     if (monitor) [[unlikely]]

@@ -50,7 +50,7 @@ bool GPUDisplayEngine::FillDevice() {
     pacing.SetVSync(device.SetVSync(settings.vsync) && settings.vsync);
     SetDeviceLimits(platform::DescribeGraphicsAdapter(device.GetDriver(), device.GetName()),
                     device.GetMaxTextureSize());
-    textures.SetDevice(device.Get());
+    textures.SetDevice(device.Get(), device.GetMaxTextureSize());
     images.Reset(device.GetMaxTextureSize());
     if (!textures.Make(white, WhiteSize, false)) return false;
     std::fill_n(textures.StagePixels(white, {0, 0, WhiteSize.width, WhiteSize.height}),
@@ -70,7 +70,7 @@ void GPUDisplayEngine::DestroyDevice() {
     userShaders.ReleaseAll();
     submitter.Destroy();
     pipelines.Destroy();
-    textures.SetDevice(nullptr);
+    textures.SetDevice(nullptr, 0);
     device.Destroy();
 }
 
@@ -123,9 +123,11 @@ GPUTexture* GPUDisplayEngine::GetTargetTexture(RenderTarget& target) {
 }
 
 std::unique_ptr<RenderTarget> GPUDisplayEngine::CreateRenderTarget(int32_t width, int32_t height) {
-    if (!HasDevice() || width <= 0 || height <= 0) return nullptr;
+    if (!GetWindow() || width <= 0 || height <= 0) return nullptr;
     auto target = std::make_unique<GPURenderTarget>(Size{width, height});
-    return GetTargetTexture(*target) ? std::move(target) : nullptr;
+    // While a lost device is away there is no texture: it is made on first use.
+    GetTargetTexture(*target);
+    return target;
 }
 
 bool GPUDisplayEngine::DrawRenderTarget(const Rect& destination, RenderTarget& target, const Rect& source, bool blend) {

@@ -49,7 +49,7 @@ class GPUDisplayEngine : public DisplayEngine, private TransitionSteps {
                           const ShaderBleed& bleed, const DrawOptions* options) override;
     void EndShadedGroup() override;
     void SetViewShader(const std::string& name, const ShaderParameters* parameters) override;
-    void SetFullscreenShaders(const std::vector<FullscreenShader>& shaders) override { fullscreenShaders = shaders; }
+    void SetFullscreenShaders(const std::vector<FullscreenShader>& shaders) override;
     bool AreFullscreenShadersEnabled() const override { return settings.fullscreenShaders; }
     void WarmShader(const std::string& name) override;
     void ReloadShaders() override;
@@ -175,7 +175,7 @@ class GPUDisplayEngine : public DisplayEngine, private TransitionSteps {
     std::string viewShaderName;
     ShaderParameters viewShaderParameters{};
     std::vector<FullscreenShader> fullscreenShaders;
-    std::vector<std::pair<uint16_t, const ShaderParameters*>> fullscreenPasses;
+    std::vector<std::pair<uint16_t, const ShaderParameters*>> fullscreenPasses;  // the parameters are those above
     bool isDrawingView = false;
     Point worldOrigin;
     bool isWorldOriginKnown = false;

@@ -254,7 +254,10 @@ void GPUDisplayEngine::FillBlack(std::span<const FloatRect> areas) {
 
 SDL_GPUCommandBuffer* GPUDisplayEngine::AcquireCommands() {
     SDL_GPUCommandBuffer* const commands = SDL_AcquireGPUCommandBuffer(device.Get());
-    if (!commands) std::cerr << "SDL_AcquireGPUCommandBuffer failed: " << SDL_GetError() << std::endl;
+    if (!commands) {
+        std::cerr << "SDL_AcquireGPUCommandBuffer failed: " << SDL_GetError() << std::endl;
+        ReportLoss();
+    }
     return commands;
 }
 
@@ -294,8 +297,9 @@ bool GPUDisplayEngine::Flush() {
             << "FlushRecording with window-targeted draws pending; they are dropped (the next frame redraws fully)"
             << std::endl;
     }
-    SDL_GPUCommandBuffer* const commands = AcquireCommands();
-    return commands && Submit(commands, nullptr, {});
+    if (SDL_GPUCommandBuffer* const commands = AcquireCommands()) return Submit(commands, nullptr, {});
+    EndRecording();
+    return false;
 }
 
 bool GPUDisplayEngine::Submit(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* windowTexture, Size size) {

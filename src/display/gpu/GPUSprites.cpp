@@ -129,7 +129,8 @@ void GPUDisplayEngine::DrawOutline(const TextureView& image, const Quad& shape, 
     }
 }
 
-// First side by side into a picture of its own, then that picture one below the other.
+// First side by side into a picture of its own, then that picture one below the other. Always as a shape: the sprite's
+// tint is not for its outline.
 bool GPUDisplayEngine::GrowOutline(const TextureView& image, const Quad& shape, Vector2 box, int32_t radius) {
     const float border = float(radius + 2);
     const FloatRect& place = shape.place;
@@ -149,13 +150,15 @@ bool GPUDisplayEngine::GrowOutline(const TextureView& image, const Quad& shape, 
     Quad first = shape;
     first.blend = BlendMode::Replace;
     batcher.Draw(image, first);
+    const auto copy = [&](const GPUTexture& picture, float x, float y, BlendMode blend) {
+        batcher.Draw({picture, whole},
+                     {.place = Move(whole, x, y), .colour = shape.colour, .blend = blend, .isShape = true});
+    };
     begin(outlineRows, {});
-    for (int32_t x = -radius; x <= radius; ++x)
-        batcher.Draw({outlineShape, whole}, {.place = Move(whole, float(x), 0), .blend = BlendMode::Max});
+    for (int32_t x = -radius; x <= radius; ++x) copy(outlineShape, float(x), 0, BlendMode::Max);
     begin(outlineShape, {});
-    for (int32_t y = -radius; y <= radius; ++y)
-        batcher.Draw({outlineRows, whole}, {.place = Move(whole, 0, float(y)), .blend = BlendMode::Max});
+    for (int32_t y = -radius; y <= radius; ++y) copy(outlineRows, 0, float(y), BlendMode::Max);
     batcher.SetCanvas(outer);
-    batcher.Draw({outlineShape, whole}, {.place = Move(whole, corner.x, corner.y)});
+    copy(outlineShape, corner.x, corner.y, BlendMode::Blend);
     return true;
 }

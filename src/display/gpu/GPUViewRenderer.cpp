@@ -50,8 +50,9 @@ void GPUDisplayEngine::DrawView(SceneView& view, bool offscreenOnly, RenderTarge
     batcher.SetCanvas(outerCanvas);
     if (!isOutermost) return;
     isDrawingView = false;
-    // Where no frame follows, drawings would pile up.
-    if (offscreenOnly) Flush();
+    // Where no frame follows, drawings would pile up. What floats in front of the world may show views as well: then
+    // the frame is under way, and takes them along.
+    if (offscreenOnly && !isScreenBegun) Flush();
 }
 
 void GPUDisplayEngine::BeginWorld(bool offscreenOnly) {

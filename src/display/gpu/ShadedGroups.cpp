@@ -21,12 +21,18 @@ void GPUDisplayEngine::SetViewShader(const std::string& name, const ShaderParame
     viewShaderParameters = parameters ? *parameters : ShaderParameters{};
 }
 
+void GPUDisplayEngine::SetFullscreenShaders(const std::vector<FullscreenShader>& shaders) {
+    fullscreenPasses.clear();
+    fullscreenShaders = shaders;
+}
+
 void GPUDisplayEngine::WarmShader(const std::string& name) {
     if (HasDevice() && !recovery.IsLost()) userShaders.Warm(userShaders.Find(name));
 }
 
 void GPUDisplayEngine::ReloadShaders() {
-    if (HasDevice()) userShaders.ReloadAll();
+    // While a lost device is away this only forgets the old files: the new device gets the new ones.
+    userShaders.ReloadAll();
 }
 
 bool GPUDisplayEngine::ReloadShader(const std::string& name) {

@@ -154,6 +154,7 @@ bool CZandorClient::SendWatch(uint32_t type, const ZandorId& user) {
 // What is known of a user holds only as long as the server reports on him.
 void CZandorClient::ForgetUsers() {
     presence.clear();
+    presenceChanges.clear();
     watched.clear();
 }
 

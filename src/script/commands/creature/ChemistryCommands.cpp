@@ -24,9 +24,8 @@ void CheckChemical(int32_t chemical) {
     if (chemical < 0 || chemical >= Biochemistry::ChemicalCount) ThrowRunError(RunError::NoChemical);
 }
 
-// An adjustment that is no number changes nothing.
 void AdjustChemical(Biochemistry& chemistry, int32_t chemical, float adjustment) {
-    if (chemical != 0 && !std::isnan(adjustment)) chemistry.AddConcentration(chemical, adjustment);
+    if (chemical != 0) chemistry.AddConcentration(chemical, adjustment);
 }
 
 // Scripts use this on whatever is there: only creatures take notice.
@@ -136,7 +135,8 @@ LocusOperand FetchLocus(ZELKMachine& machine) {
 }
 void Command_LOCI(ZELKMachine& machine) {
     const LocusOperand locus = FetchLocus(machine);
-    *locus.address = machine.FetchFloat();
+    const float value = machine.FetchFloat();
+    if (!std::isnan(value)) *locus.address = value;
 }
 float FloatRV_LOCI(ZELKMachine& machine) {
     return *FetchLocus(machine).address;

@@ -60,6 +60,7 @@ void Command_FOTO(ZELKMachine& machine) {
     const EventOperand operand(machine);
     const std::string photo = machine.FetchString();
     LifeEvent& event = operand.Get();
+    if (photo == event.photo) return;
     if (!event.photo.empty()) CreatureHistories::ReleasePhoto(event);
     event.photo = photo;
 }

@@ -8,7 +8,7 @@
 // The window and the whole screen, and what the program runs on.
 namespace {
 
-// A colour over the whole screen; mode 0 takes it off, mode 2 leaves out every other line.
+// A colour over the whole screen; mode 0 takes it off, mode 2 adds dark streaks along the edges of the world.
 void Command_EFOO(ZELKMachine& machine) {
     CameraTint tint;
     const int32_t mode = machine.FetchInteger();

@@ -23,7 +23,7 @@ void Command_WHON(ZELKMachine& machine) {
 
     NetworkImplementation& network = GetNetworkModule();
     const ZandorId id = ParseUserId(user);
-    if (id.IsValid() && network.manager.client.WatchUser(id) && network.presence.IsReportAwaited(id)) {
+    if (id.IsValid() && network.presence.WatchAndAwaitReport(id)) {
         machine.Block();
         machine.stringStack.push_back(user);
         machine.agentStack.push_back(agent);
