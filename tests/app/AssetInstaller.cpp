@@ -7,9 +7,12 @@
 #include "common/Catalogue.h"
 #include "common/pray/PrayManager.h"
 #include "display/cameras/BackgroundLayer.h"
+#include "display/images/Bitmap.h"
 #include "display/images/SpriteFileReader.h"
+#include "display/scene/Sprite.h"
 #include "platform/Files.h"
 #include "tests/agents/KindTest.h"
+#include "tests/creature/SkeletonTest.h"
 #include "tests/display/CameraTest.h"
 
 using testing::SizeIs;
@@ -58,6 +61,7 @@ class AssetInstaller : public WithPackages<KindTest> {
 };
 
 using BackgroundInstaller = WithPackages<CameraTest>;
+using BodyInstaller = WithPackages<SkeletonTest>;
 
 }  // namespace
 
@@ -168,4 +172,30 @@ TEST_F(BackgroundInstaller, LetsTheViewShowTheNewBackground) {
     Pack({{"plain.blk", MakeBackground(10, std::vector<uint16_t>(10 * 6, 7))}});
     EXPECT_TRUE(Install("plain.blk", BackgroundsDirectory));
     EXPECT_EQ(shown.tileCount, (Size{10, 6}));
+}
+
+TEST_F(BodyInstaller, LetsCreaturesShowNewClothesAndBodies) {
+    const auto makeImages = [](uint16_t width, size_t count) {
+        const SpriteImage picture = MakeCompressedImage(width, std::vector<uint16_t>(width * 10u, 7));
+        return MakeSpriteFile(3, std::vector(count, picture));
+    };
+    BodyPart& torso = *MakeSkeleton().GetBodyPart(BodyPart::TorsoPart);
+    torso.Wear(1, 1, 0);
+    const auto getWidth = [&](size_t layer) { return torso.sprite->layers[layer].bitmap->GetWidth(); };
+    EXPECT_EQ(getWidth(1), 10);
+    Pack({{"over_b00a.c16", makeImages(14, 32)}, {"b00a.c16", makeImages(12, 64)}});
+    EXPECT_TRUE(Install("over_b00a.c16", OverlayDataDirectory));
+    EXPECT_EQ(getWidth(1), 14);
+    EXPECT_EQ(getWidth(0), 10);
+    EXPECT_TRUE(Install("b00a.c16", ImagesDirectory));
+    EXPECT_EQ(getWidth(1), 14);
+    EXPECT_EQ(getWidth(0), 12);
+    // These lack the set that it wears.
+    Pack({{"over_b00a.c16", makeImages(15, 16)}});
+    EXPECT_TRUE(Install("over_b00a.c16", OverlayDataDirectory));
+    EXPECT_NO_THROW(torso.SetDirection(Facing::West));
+    EXPECT_FALSE(torso.sprite->layers[1].bitmap);
+    Pack({{"over_b00a.c16", makeImages(16, 32)}});
+    EXPECT_TRUE(Install("over_b00a.c16", OverlayDataDirectory));
+    EXPECT_EQ(getWidth(1), 16);
 }

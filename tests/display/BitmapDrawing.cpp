@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <limits>
 #include <string>
 #include <vector>
 
@@ -156,6 +157,15 @@ TEST(BitmapDrawing, LeavesAnImageUnchangedThatTheLineMisses) {
     DrawLineOntoBitmap(empty, {-1, 0}, {1, 0}, {.red = 9});
     EXPECT_EQ(bitmap->GetChangeCount(), changes);
     EXPECT_EQ(empty.GetChangeCount(), 0);
+}
+
+TEST(BitmapDrawing, ClipsTheLongestLine) {
+    constexpr std::numeric_limits<int32_t> all;
+    Point from = {all.min(), all.min()};
+    Point to = {all.max(), all.max()};
+    EXPECT_TRUE(ClipLine({300, 300, 400, 400}, from, to));
+    EXPECT_EQ(from, (Point{300, 300}));
+    EXPECT_EQ(to, (Point{399, 399}));
 }
 
 }  // namespace

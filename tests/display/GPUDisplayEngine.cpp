@@ -162,6 +162,16 @@ TEST_F(GPUDisplayEngineTest, MakesTargetsWhileItsDeviceIsAway) {
     EXPECT_EQ(ToLetters(pixels, size), Rows{"rg"});
 }
 
+// The device itself would take them, and come to grief.
+TEST_F(GPUDisplayEngineTest, RefusesPicturesThatAreTooLarge) {
+    const std::unique_ptr<RenderTarget> target = engine->CreateRenderTarget(20000, 2);
+    TestView view([&] { engine->DrawSprite({0, 0}, *image); });
+    engine->RenderView(view, true, target.get());
+    std::vector<uint32_t> pixels;
+    Size size;
+    EXPECT_FALSE(engine->ReadRenderTarget32(*target, pixels, size));
+}
+
 TEST_F(GPUDisplayEngineTest, SavesOneScreenshot) {
     const TestFolder folder;
     TestView view([&] { Flood('g'); });

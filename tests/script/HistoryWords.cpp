@@ -56,7 +56,7 @@ TEST_F(HistoryWords, NameAndForgetCreatures) {
 
 TEST_F(HistoryWords, ReleasePhotographs) {
     game.Write("Images/picture.s32");
-    GetHistory("a").AddEvent(LifeEvent::Photographed);
+    for (const char* const moniker : {"a", "b"}) GetHistory(moniker).AddEvent(LifeEvent::Photographed);
     const auto saveTwice = [&] {
         for (int time = 0; time < 2; ++time) {
             ASSERT_TRUE(theWorld->Save());
@@ -67,7 +67,11 @@ TEST_F(HistoryWords, ReleasePhotographs) {
     EXPECT_EQ(RunThrough(show + show + "outs hist foto \"a\" 0"), "picture");
     saveTwice();
     EXPECT_TRUE(Exists("Images/picture.s32"));
-    EXPECT_EQ(RunThrough("hist foto \"a\" 0 \"\" outs hist foto \"a\" 0"), "");
+    // It stays as long as another creature is on it.
+    EXPECT_EQ(RunThrough("hist foto \"b\" 0 \"picture\" hist foto \"a\" 0 \"\" outs hist foto \"a\" 0"), "");
+    saveTwice();
+    EXPECT_TRUE(Exists("Images/picture.s32"));
+    EXPECT_EQ(RunThrough("hist wipe \"b\""), "");
     saveTwice();
     EXPECT_FALSE(Exists("Images/picture.s32"));
 }

@@ -151,7 +151,7 @@ int32_t CompoundAgent::GetPlane(int32_t part) const {
     const EntityImage* const main = FindImage(0);
     const EntityImage* const image = FindImage(part);
     if (part == 0 || !main || !image) return image ? image->plane : 0;
-    return image->plane - main->plane;
+    return WrappingSubtract(image->plane, main->plane);
 }
 
 void CompoundAgent::SetPlane(int32_t plane, int32_t part) {

@@ -1,6 +1,6 @@
 #include "agents/parts/UIButton.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "agents/kinds/CompoundAgent.h"
 #include "agents/kinds/PointerAgent.h"

@@ -62,8 +62,8 @@ void PasteText() {
 Point FindDrawnPoint(const Sprite& sprite, Point point) {
     const Size image = {sprite.GetWidth(), sprite.GetHeight()};
     if (image.width < 1 || image.height < 1) return point;
-    if (sprite.mirrored) point.x = image.width - 1 - point.x;
-    if (sprite.flipped) point.y = image.height - 1 - point.y;
+    if (sprite.mirrored) point.x = WrappingSubtract(image.width - 1, point.x);
+    if (sprite.flipped) point.y = WrappingSubtract(image.height - 1, point.y);
     const DrawOptions& options = sprite.options;
     const Vector2 centre = {float(image.width) / 2, float(image.height) / 2};
     const Vector2 drawn = options.GetDrawnSize(image);

@@ -4,6 +4,7 @@
 
 #include "app/App.h"
 #include "display/entity/EntityImage.h"
+#include "display/galleries/Gallery.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
 
@@ -44,8 +45,15 @@ bool BodyPartOverlay::SetLayer(int32_t set, int32_t pose, int32_t layer, int32_t
 }
 
 void BodyPartOverlay::ApplyLayers(int32_t pose) {
-    for (size_t i = 0; i < LayerCount; ++i)
-        if (layers[i].set != Nothing) ShowLayer(i, layers[i].set, pose, layers[i].file);
+    for (size_t i = 0; i < LayerCount; ++i) {
+        if (layers[i].set == Nothing) continue;
+        try {
+            ShowLayer(i, layers[i].set, pose, layers[i].file);
+        } catch (const Gallery::GalleryException&) {
+            // The file has been replaced by one with fewer sets: a creature must be able to go on without this one.
+            part->RemoveOverlayImage(i);
+        }
+    }
 }
 
 bool BodyPartOverlay::IsAnythingWorn() const {

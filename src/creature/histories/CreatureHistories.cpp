@@ -1,7 +1,9 @@
 #include "creature/histories/CreatureHistories.h"
 
+#include <algorithm>
 #include <ctime>
 #include <iterator>
+#include <utility>
 
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
@@ -116,9 +118,13 @@ std::string CreatureHistories::PreviousMoniker(const std::string& moniker) const
 }
 
 void CreatureHistories::ReleasePhoto(LifeEvent& event) {
+    const std::string photo = std::exchange(event.photo, {});
     // Histories come from other machines, too.
-    if (IsPlainName(event.photo)) theWorld->MarkFileForAttic(FilePath(event.photo + ".s32", ImagesDirectory));
-    event.photo.clear();
+    if (!IsPlainName(photo)) return;
+    // Several creatures may be on one photograph.
+    for (const auto& [moniker, history] : theWorld->GetHistories().histories)
+        if (std::ranges::find(history.events, photo, &LifeEvent::photo) != history.events.end()) return;
+    theWorld->MarkFileForAttic(FilePath(photo + ".s32", ImagesDirectory));
 }
 
 void CreatureHistories::PurgeHistory(const std::string& moniker) {

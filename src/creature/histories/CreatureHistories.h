@@ -85,7 +85,7 @@ class CreatureHistories {
     std::string NextMoniker(const std::string& moniker) const;
     // The same from the last to the first.
     std::string PreviousMoniker(const std::string& moniker) const;
-    // Its photograph goes to the attic, and the event has none any more.
+    // The event has no photograph any more. That goes to the attic, unless another event shows it, too.
     static void ReleasePhoto(LifeEvent& event);
     // With its photographs.
     void PurgeHistory(const std::string& moniker);

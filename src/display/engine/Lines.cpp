@@ -13,7 +13,9 @@ int FindSides(const Rect& area, Point point) {
 // Where the line through both points meets the column or row at `place`, seen along one axis.
 int32_t Meet(int32_t place, int32_t along, int32_t otherAlong, int32_t across, int32_t otherAcross) {
     const int64_t run = int64_t(otherAlong) - along;
-    return int32_t(across + (int64_t(place) - along) * (int64_t(otherAcross) - across) / run);
+    // Scripts may draw from one end of all numbers to the other.
+    const __int128 rise = int64_t(otherAcross) - across;
+    return int32_t(across + (int64_t(place) - along) * rise / run);
 }
 
 }  // namespace

@@ -1,10 +1,13 @@
 #include "display/gpu/BitmapTextures.h"
 
+#include <SDL3/SDL_error.h>
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
+#include <iostream>
 #include <limits>
 #include <typeinfo>
+#include <utility>
 
 #include "display/engine/DisplaySettings.h"
 #include "display/engine/FrameStatistics.h"
@@ -82,7 +85,14 @@ bool BitmapTextures::MakeRoom(GPUBitmapTexture& entry, Size size) {
     }
     entry.LeavePage();
     if (TakePlace(entry, size)) return true;
-    if (!store.Make(entry.separate, size, settings.fullQualityZoom)) return false;
+    if (!store.Make(entry.separate, size, settings.fullQualityZoom)) {
+        // Once: it is tried again for every frame.
+        if (!std::exchange(hasWarned, true)) {
+            std::cerr << "GPU texture creation failed (" << size.width << "x" << size.height << "): " << SDL_GetError()
+                      << std::endl;
+        }
+        return false;
+    }
     entry.area = {0, 0, size.width, size.height};
     statistics.Count(FrameStatistics::TexturesCreated);
     return true;

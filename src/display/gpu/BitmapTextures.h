@@ -44,4 +44,5 @@ class BitmapTextures {
     PixelConversion conversion;
     uint64_t time = 0;
     uint64_t lastEviction = 0;
+    bool hasWarned = false;
 };

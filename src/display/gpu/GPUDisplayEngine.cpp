@@ -50,7 +50,7 @@ bool GPUDisplayEngine::FillDevice() {
     pacing.SetVSync(device.SetVSync(settings.vsync) && settings.vsync);
     SetDeviceLimits(platform::DescribeGraphicsAdapter(device.GetDriver(), device.GetName()),
                     device.GetMaxTextureSize());
-    textures.SetDevice(device.Get());
+    textures.SetDevice(device.Get(), device.GetMaxTextureSize());
     images.Reset(device.GetMaxTextureSize());
     if (!textures.Make(white, WhiteSize, false)) return false;
     std::fill_n(textures.StagePixels(white, {0, 0, WhiteSize.width, WhiteSize.height}),
@@ -70,7 +70,7 @@ void GPUDisplayEngine::DestroyDevice() {
     userShaders.ReleaseAll();
     submitter.Destroy();
     pipelines.Destroy();
-    textures.SetDevice(nullptr);
+    textures.SetDevice(nullptr, 0);
     device.Destroy();
 }
 

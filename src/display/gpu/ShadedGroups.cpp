@@ -31,7 +31,8 @@ void GPUDisplayEngine::WarmShader(const std::string& name) {
 }
 
 void GPUDisplayEngine::ReloadShaders() {
-    if (HasDevice()) userShaders.ReloadAll();
+    // While a lost device is away this only forgets the old files: the new device gets the new ones.
+    userShaders.ReloadAll();
 }
 
 bool GPUDisplayEngine::ReloadShader(const std::string& name) {

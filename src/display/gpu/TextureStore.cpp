@@ -12,7 +12,7 @@ void GPUTexture::Reset() {
     if (texture) store->Release(*this);
 }
 
-void TextureStore::SetDevice(SDL_GPUDevice* newDevice) {
+void TextureStore::SetDevice(SDL_GPUDevice* newDevice, int32_t newMaxSide) {
     stagedPixels.clear();
     uploads.clear();
     while (!live.empty()) Release(*live.back());
@@ -21,6 +21,7 @@ void TextureStore::SetDevice(SDL_GPUDevice* newDevice) {
     transferBuffer = nullptr;
     transferSize = 0;
     device = newDevice;
+    maxSide = newMaxSide;
 }
 
 void TextureStore::DropUnused(uint64_t now) {
@@ -64,6 +65,7 @@ bool TextureStore::Make(GPUTexture& texture, Size size, bool isTarget, bool with
     if (texture.texture && texture.size == size) return true;
     texture.Reset();
     if (!device || size.width <= 0 || size.height <= 0) return false;
+    if (std::max(size.width, size.height) > maxSide) return SDL_SetError("the device allows %d at most", maxSide);
 
     const int levels = withMipmaps ? std::bit_width(uint32_t(std::max(size.width, size.height))) : 1;
     SDL_GPUTextureCreateInfo info = {};

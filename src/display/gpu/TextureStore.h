@@ -49,12 +49,13 @@ class GPUTexture {
 class TextureStore {
   public:
     TextureStore() = default;
-    ~TextureStore() { SetDevice(nullptr); }
+    ~TextureStore() { SetDevice(nullptr, 0); }
     TextureStore(const TextureStore&) = delete;
     TextureStore& operator=(const TextureStore&) = delete;
 
-    // All textures of the device before are gone; it must still be there.
-    void SetDevice(SDL_GPUDevice* newDevice);
+    // All textures of the device before are gone; it must still be there. No side of a texture may be longer than the
+    // new one allows: SDL does not test that, and drivers rely on it.
+    void SetDevice(SDL_GPUDevice* newDevice, int32_t newMaxSide);
     // Those that are kept no longer.
     void DropUnused(uint64_t now);
 
@@ -92,6 +93,7 @@ class TextureStore {
     void DropPixels();
 
     SDL_GPUDevice* device = nullptr;
+    int32_t maxSide = 0;
     std::vector<GPUTexture*> live;
     std::vector<SDL_GPUTexture*> unwanted;
 
