@@ -33,6 +33,8 @@ std::string NetworkImplementation::GetSavedPassword(const std::string& nickname)
 void NetworkImplementation::SavePassword(const std::string& nickname, const std::string& password) {
     const std::string key = "Password " + nickname;
     const bool isWanted = theWorld && theWorld->gameVariables.GetInteger("engine_rezazuzaz_save_passwords") == 1;
+    // A saved one that cannot be read stays: its key may come back.
+    if (isWanted && password.empty()) return;
     const auto sealed = isWanted ? platform::ProtectForUser(password) : std::nullopt;
     if (sealed)
         savedPasswords.Set(key, *sealed);

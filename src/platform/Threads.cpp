@@ -6,6 +6,7 @@
 #include <ucontext.h>
 
 #include <atomic>
+#include <cerrno>
 #include <cstdint>
 #include <exception>
 #include <mutex>
@@ -49,8 +50,9 @@ bool Thread::Start(std::function<void()> body) {
             body = nullptr;
             *ended = true;
         });
-    } catch (const std::system_error&) {
+    } catch (const std::system_error& error) {
         *state->ended = true;
+        errno = error.code().value();
         return false;
     }
     return true;

@@ -197,6 +197,17 @@ TEST_F(Module, AsksTheServerForScripts) {
     EXPECT_EQ(Run("net: unik \"8+0\" va00 outs va00"), "Dan");
 }
 
+TEST_F(Module, KeepsASavedPasswordThatItCannotRead) {
+    const std::string saved = "\"Password Alice\" sealed1:AAAA\r\n";
+    game.Write("password.cfg", saved);
+    ZELKDescription description;
+    network.Init(description);
+    Run("setv game \"engine_rezazuzaz_save_passwords\" 1 net: pass \"Alice\" \"\"");
+    EXPECT_EQ(platform::ReadWholeFile("password.cfg"), saved);
+    // The module outlives the test.
+    Run("setv game \"engine_rezazuzaz_save_passwords\" 0 net: pass \"Alice\" \"\"");
+}
+
 TEST_F(Module, SavesPasswordsOnlyWhenTheWorldWantsIt) {
     Run("setv game \"engine_rezazuzaz_save_passwords\" 1 net: pass \"Alice\" \"secret\"");
     EXPECT_THAT(*platform::ReadWholeFile("password.cfg"), HasSubstr("Password Alice"));
