@@ -4,6 +4,7 @@
 #include "app/App.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
+#include "creature/histories/CreatureHistories.h"
 #include "display/galleries/SharedGallery.h"
 #include "persistence/QuillarksArchive.h"
 #include "platform/Files.h"
@@ -19,6 +20,19 @@ static constexpr char basementList[] = "ClimbingOutOfTheBasement";
 // Names come from archives.
 static bool IsFileOfGame(const FilePath& file) {
     return IsPlainName(file.GetName()) && file.GetCategory() >= 0 && file.GetCategory() < DirectoryKindCount;
+}
+
+// A photograph that was given up may have come back into a life since then.
+static bool IsShownByHistory(const FilePath& file, const CreatureHistories& histories) {
+    constexpr std::string_view extension = ".s32";
+    std::string photo = file.GetName();
+    if (!photo.ends_with(extension)) return false;
+    photo.resize(photo.size() - extension.size());
+    for (std::string moniker = histories.NextMoniker({}); !moniker.empty(); moniker = histories.NextMoniker(moniker)) {
+        const auto& events = histories.FindHistory(moniker)->events;
+        if (std::ranges::find(events, photo, &LifeEvent::photo) != events.end()) return true;
+    }
+    return false;
 }
 
 std::string World::GetFolder(const char* folder) const {
@@ -70,7 +84,7 @@ void World::MovePendingFilesToAttic() {
     const std::string attic = GetFolder("Attic");
     std::vector<FilePath> pending = std::exchange(filesMarkedForAttic, {});
     for (const FilePath& file : filesPendingAttic) {
-        if (!IsFileOfGame(file)) continue;
+        if (!IsFileOfGame(file) || IsShownByHistory(file, GetHistories())) continue;
         const std::string path = file.GetFullPath();
         if (IsImageFileInUse(path))
             pending.push_back(file);

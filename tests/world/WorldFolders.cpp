@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "creature/histories/CreatureHistories.h"
 #include "platform/Files.h"
 #include "script/compiler/MacroScript.h"
 #include "script/scriptorium/Scriptorium.h"
@@ -48,6 +49,17 @@ TEST_F(WorldFolders, MoveUnusedFilesToTheAttic) {
     // A world that was not saved since then knows nothing of the move.
     ASSERT_TRUE(Load());
     EXPECT_TRUE(IsIn("Attic", "given up.s16"));
+}
+
+TEST_F(WorldFolders, KeepPhotographsThatCameBackIntoALife) {
+    const FilePath photo = TakePhoto("birthday.s32");
+    SaveAndLoad();
+    theWorld->MarkFileForAttic(photo);
+    LifeEvent birthday{};
+    birthday.photo = "birthday";
+    theWorld->GetHistories().GetHistory("001-fern").events.push_back(birthday);
+    for (int i = 0; i < 3; ++i) SaveAndLoad();
+    EXPECT_TRUE(Exists("Images/birthday.s32"));
 }
 
 TEST_F(WorldFolders, MoveFilesOfAnUnsavedWorldToTheBasement) {
