@@ -86,7 +86,8 @@ ZandorId CZandorClient::GetUserId() const {
 
 bool CZandorClient::IsLoggedIn() const {
     const std::lock_guard lock(guard);
-    return connection && connection->IsActive();
+    // Whoever learns here that the connection is lost can begin the next one at once.
+    return state == State::Online;
 }
 
 uint64_t CZandorClient::GetSentCount() const {
