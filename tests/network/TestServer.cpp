@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <netinet/in.h>
+#include <poll.h>
 #include <sys/socket.h>
 
 TestServer::TestServer() : listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
@@ -16,8 +17,14 @@ TestServer::TestServer() : listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 
 }
 
 std::string TestServer::Accept() {
-    connection = platform::Descriptor(accept(listener, nullptr, nullptr));
     const timeval limit = {20, 0};
+    setsockopt(listener, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+    pollfd end{};
+    // Attempts that were given up stand in front of the one that counts.
+    do {
+        connection = platform::Descriptor(accept(listener, nullptr, nullptr));
+        end = {connection, POLLRDHUP, 0};
+    } while (poll(&end, 1, 0) == 1 && (end.revents & POLLRDHUP));
     setsockopt(connection, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
     std::string login = Read(52);
     uint32_t lengths[2];
