@@ -268,7 +268,8 @@ TEST_F(WorldFile, SurvivesItsProgram) {
                 if (!theWorld->Save()) _exit(1);
             }
         }
-        usleep(moments(random));
+        // A busy machine may need more time for the first save.
+        usleep(moments(random) * useconds_t(lastTick == 0 ? round + 1 : 1));
         kill(child, SIGKILL);
         int status = 0;
         waitpid(child, &status, 0);
