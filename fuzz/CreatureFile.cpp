@@ -1,5 +1,6 @@
 #include "creature/CreatureFile.h"
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
@@ -26,7 +27,7 @@ void PrepareWorld() {
     setenv("OZM_UNATTENDED", "1", 1);
     for (const char* const folder : {"Catalogue", "Images", "Genetics"})
         std::filesystem::create_directories(std::string("fuzz-game/") + folder);
-    for (const char* const name : {"engine", "meadow"})
+    for (const char* const name : {"engine", "meadow", "words"})
         std::filesystem::copy(std::string("games/meadow/catalogue/") + name + ".catalogue", "fuzz-game/Catalogue",
                               std::filesystem::copy_options::overwrite_existing);
     std::ofstream("fuzz-game/Images/door.s16", std::ios::binary)
@@ -40,6 +41,8 @@ void PrepareWorld() {
     theWorld = std::make_unique<World>();
     theWorld->ResetToNewWorld();
     theWorld->name = "Pond";
+    // Before the agent manager, which it needs to the end.
+    std::atexit([] { theWorld.reset(); });
 }
 
 AgentHandle MakeCreature() {
