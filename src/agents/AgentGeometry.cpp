@@ -14,7 +14,7 @@
 int32_t Agent::GetMetaRoom() const {
     const Map& map = theWorld->GetMap();
     int32_t id = -1;
-    if (map.FindMetaRoomAtPoint(GetCentre().x, GetCentre().y, id) && id >= 0) return id;
+    if (map.FindMetaRoomAtPoint(GetCentre().x, GetCentre().y, id)) return id;
     // One that stands across the seam of a wrapping metaroom may have its centre outside.
     const float right = position.x + width, bottom = position.y + height;
     for (const int32_t candidate : map.GetMetaRoomIds()) {
@@ -48,7 +48,7 @@ const MetaRoom* Agent::FindSharedWrap(Vector2 point) const {
     if (!theWorld || theWorld->GetMap().GetWrappingMetaRoomCount() == 0) return nullptr;
     const Map& map = theWorld->GetMap();
     int32_t id = -1;
-    if (!map.FindMetaRoomAtPoint(point.x, point.y, id) || id < 0 || id != GetMetaRoom()) return nullptr;
+    if (!map.FindMetaRoomAtPoint(point.x, point.y, id) || id != GetMetaRoom()) return nullptr;
     const MetaRoom* const metaRoom = map.GetMetaRoom(id);
     return metaRoom->wraps ? metaRoom : nullptr;
 }
@@ -140,7 +140,7 @@ static Vector2 GetMiddle(Vector2 corner, float width, float height) {
 int32_t Agent::GetMetaRoomOfCore(Vector2 place) const {
     const Vector2 middle = GetMiddle(place, coreWidth, coreHeight);
     int32_t id = -1;
-    return theWorld->GetMap().FindMetaRoomAtPoint(middle.x, middle.y, id) && id >= 0 ? id : GetMetaRoom();
+    return theWorld->GetMap().FindMetaRoomAtPoint(middle.x, middle.y, id) ? id : GetMetaRoom();
 }
 
 bool Agent::TestPosition(Vector2 place, bool force) const {

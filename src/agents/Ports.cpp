@@ -53,8 +53,7 @@ bool Port::TestConnection(const Port& other, bool& isStretched) const {
     const Map& map = theWorld->GetMap();
     int32_t metaRoom = -1, otherMetaRoom = -1;
     if (!map.FindMetaRoomAtPoint(here.GetCentre().x, here.GetCentre().y, metaRoom) ||
-        !map.FindMetaRoomAtPoint(there.GetCentre().x, there.GetCentre().y, otherMetaRoom) || metaRoom < 0 ||
-        metaRoom != otherMetaRoom)
+        !map.FindMetaRoomAtPoint(there.GetCentre().x, there.GetCentre().y, otherMetaRoom) || metaRoom != otherMetaRoom)
         return false;
 
     const Vector2 start = here.position + position;

@@ -13,13 +13,18 @@ namespace {
 
 bool CanHear(const Agent& listener, const Agent& source) {
     const Map& map = theWorld->GetMap();
+    const auto isOnMap = [&map](Vector2 point) {
+        return point.x >= 0 && point.x < map.GetWidth() && point.y >= 0 && point.y < map.GetHeight();
+    };
     const Vector2 here = listener.GetCentre();
     const Vector2 there = source.GetCentre();
+    if (!isOnMap(here) || !isOnMap(there)) return false;
+    // Between the metarooms they hear each other, too.
     int32_t hereId = -1;
     int32_t thereId = -1;
-    if (!map.FindMetaRoomAtPoint(here.x, here.y, hereId) || !map.FindMetaRoomAtPoint(there.x, there.y, thereId) ||
-        hereId != thereId)
-        return false;
+    map.FindMetaRoomAtPoint(here.x, here.y, hereId);
+    map.FindMetaRoomAtPoint(there.x, there.y, thereId);
+    if (hereId != thereId) return false;
     const Vector2 way = {map.WrappedDeltaX(hereId, here.x, there.x), there.y - here.y};
     return Dot(way, way) <= listener.GetRange() * listener.GetRange();
 }

@@ -93,8 +93,7 @@ void World::UpdateMidiTrack() {
     std::string track = FindTrackOfRoom(*map, centre);
     if (track.empty()) {
         int32_t metaRoomId = -1;
-        if (!map->FindMetaRoomAtPoint(centre.x, centre.y, metaRoomId) || metaRoomId < 0)
-            metaRoomId = map->GetCurrentMetaRoomId();
+        if (!map->FindMetaRoomAtPoint(centre.x, centre.y, metaRoomId)) metaRoomId = map->GetCurrentMetaRoomId();
         if (const MetaRoom* const metaRoom = map->GetMetaRoom(metaRoomId)) track = metaRoom->musicTrack;
     }
     if (track.empty() || track == "none" || !theSoundManager) return;

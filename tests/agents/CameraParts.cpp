@@ -54,6 +54,16 @@ TEST_F(CameraParts, FollowTheirAgent) {
     EXPECT_EQ(GetMainCamera().GetRemoteCameras().size(), cameras);
 }
 
+TEST_F(CameraParts, StayInsideMetaRooms) {
+    Add(2, Make("paper", {}));
+    RunThrough("mapk mapd 4000 2000 setv va00 addm 0 0 1000 500 \"\"");
+    agent.MoveTo({3000, 1000});
+    event = [this](ZELKMachine& machine) { machine.targ = made; };
+    const std::string failed = Fail(RunError::NoMetaRoom);
+    EXPECT_EQ(RunThrough("testevent 0 scam targ 2 cmra 3000 1000 0 cmrp 3000 1000 1 rtar 2 3 4 cmrt 0 outv wndl"),
+              failed + failed + failed + "0");
+}
+
 TEST_F(CameraParts, ComeBackFromArchives) {
     for (const std::string gallery : {"paper", ""}) {
         const std::unique_ptr<CameraPart> part = Make(gallery, {7, 8});

@@ -60,7 +60,7 @@ TEST_F(MapLookup, FindsMetaRoomsInsideTheMapOnly) {
     const int32_t right = AddMetaRoom(1000, 0, 900, 500);
     EXPECT_EQ(FindMetaRoom(999.9f, 0), left);
     EXPECT_EQ(FindMetaRoom(1000, 0), right);
-    EXPECT_EQ(FindMetaRoom(1000, 500), -1);
+    EXPECT_EQ(FindMetaRoom(1000, 500), -3);
     EXPECT_EQ(FindMetaRoom(2000, 0), -3);
     EXPECT_EQ(FindMetaRoom(-1, 0), -3);
     EXPECT_EQ(FindMetaRoom(std::nanf(""), 0), -3);

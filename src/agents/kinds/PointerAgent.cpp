@@ -123,8 +123,7 @@ int32_t PointerAgent::GetCarriedPlane() const {
 Vector2 PointerAgent::GetHotspot() const {
     const Vector2 point = position + hotspot;
     int32_t id = -1;
-    const bool isInside = theWorld->GetMap().FindMetaRoomAtPoint(point.x, point.y, id) && id >= 0;
-    return isInside ? point : Fold(point, GetMetaRoom());
+    return theWorld->GetMap().FindMetaRoomAtPoint(point.x, point.y, id) ? point : Fold(point, GetMetaRoom());
 }
 
 Vector2 PointerAgent::GetHotspotOnScreen() const {

@@ -22,7 +22,7 @@ static bool VisitCellsNear(Vector2 centre, float range, Visit visit) {
     const Map& map = theWorld->GetMap();
     offsets.clear();
     int32_t id = -1;
-    if (map.GetWrappingMetaRoomCount() > 0 && map.FindMetaRoomAtPoint(centre.x, centre.y, id) && id >= 0 &&
+    if (map.GetWrappingMetaRoomCount() > 0 && map.FindMetaRoomAtPoint(centre.x, centre.y, id) &&
         map.GetMetaRoom(id)->wraps) {
         const float left = map.GetMetaRoom(id)->bounds.left;
         const float reach = std::abs(range) + 1;

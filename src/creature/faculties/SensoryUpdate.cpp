@@ -140,8 +140,7 @@ int32_t SensoryFaculty::FindSmelledRoom(const Map& map) const {
     RoomsAtPoint rooms;
     int32_t metaRoom = -1;
     const bool isWrapped = map.GetWrappingMetaRoomCount() > 0 &&
-                           map.FindMetaRoomAtPoint(centre.x, centre.y, metaRoom) && metaRoom >= 0 &&
-                           map.GetMetaRoom(metaRoom)->wraps;
+                           map.FindMetaRoomAtPoint(centre.x, centre.y, metaRoom) && map.GetMetaRoom(metaRoom)->wraps;
     const bool isFound =
         isWrapped ? map.FindRoomsAtPointInMetaRoom(metaRoom, nose, rooms) : map.FindRoomsAtPoint(nose, rooms);
     return isFound ? rooms.chosenId : -1;

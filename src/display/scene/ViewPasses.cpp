@@ -33,10 +33,8 @@ bool Touches(const Rect& bound, int64_t moveX, int64_t moveY, const Rect& area) 
 
 bool LiesInMetaRoom(const Rect& bound) {
     int32_t id = -1;
-    return theWorld &&
-           theWorld->GetMap().FindMetaRoomAtPoint((float(bound.left) + float(bound.right)) / 2,
-                                                  (float(bound.top) + float(bound.bottom)) / 2, id) &&
-           id >= 0;
+    return theWorld && theWorld->GetMap().FindMetaRoomAtPoint((float(bound.left) + float(bound.right)) / 2,
+                                                              (float(bound.top) + float(bound.bottom)) / 2, id);
 }
 
 }  // namespace

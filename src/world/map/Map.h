@@ -192,7 +192,7 @@ class Map : public PersistentObject {
     bool FindRoomsAtPoint(Vector2 point, RoomsAtPoint& found) const;
     // In a wrapping metaroom the point may lie any number of widths to the side.
     bool FindRoomsAtPointInMetaRoom(int32_t metaRoomId, Vector2 point, RoomsAtPoint& found) const;
-    // False outside the map. Inside it, -1 when the point is in no metaroom.
+    // False when there is none.
     bool FindMetaRoomAtPoint(float x, float y, int32_t& metaRoomId) const;
     // The shortest way from one x to the other, across the seam if the metaroom wraps.
     float WrappedDeltaX(int32_t metaRoomId, float fromX, float toX) const;

@@ -111,10 +111,7 @@ bool Map::FindMetaRoomAtPoint(float x, float y, int32_t& metaRoomId) const {
     if (!last || !last->Contains(x, y)) {
         const auto holdsPoint = [&](int32_t id) { return metaRooms[id]->Contains(x, y); };
         const auto found = std::find_if(metaRoomIds.begin(), metaRoomIds.end(), holdsPoint);
-        if (found == metaRoomIds.end()) {
-            metaRoomId = -1;
-            return true;
-        }
+        if (found == metaRoomIds.end()) return false;
         lastFoundMetaRoomId = *found;
     }
     metaRoomId = lastFoundMetaRoomId;

@@ -109,10 +109,13 @@ int32_t IntegerRV_META(ZELKMachine& machine) {
     const Camera* const camera = machine.GetCamera();
     if (!camera) return GetMap().GetCurrentMetaRoomId();
     const Rect& view = camera->GetViewRect();
-    int32_t id = -1;
-    if (!GetMap().FindMetaRoomAtPoint(float(view.left + (view.right - view.left) / 2),
-                                      float(view.top + (view.bottom - view.top) / 2), id))
+    const Vector2 centre = {float(view.left + (view.right - view.left) / 2),
+                            float(view.top + (view.bottom - view.top) / 2)};
+    const Map& map = GetMap();
+    if (!(centre.x >= 0 && centre.x < map.GetWidth() && centre.y >= 0 && centre.y < map.GetHeight()))
         ThrowRunError(RunError::NoMetaRoom);
+    int32_t id = -1;
+    map.FindMetaRoomAtPoint(centre.x, centre.y, id);
     return id;
 }
 
