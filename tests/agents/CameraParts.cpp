@@ -5,6 +5,7 @@
 #include "display/cameras/RemoteCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/entity/EntityImageWithEmbeddedCamera.h"
+#include "display/scene/DrawIndex.h"
 #include "tests/agents/PartTest.h"
 
 namespace {
@@ -12,6 +13,10 @@ namespace {
 class CameraParts : public PartTest {
   protected:
     class Engine : public DisplayEngine {
+      public:
+        Engine() { layout.Fit({.size = {400, 300}, .pixels = {400, 300}, .fixedSize = {}}); }
+
+      private:
         std::unique_ptr<RenderTarget> CreateRenderTarget(int32_t width, int32_t height) override {
             return std::make_unique<RenderTarget>(Size{width, height});
         }
@@ -62,6 +67,31 @@ TEST_F(CameraParts, StayInsideMetaRooms) {
     const std::string failed = Fail(RunError::NoMetaRoom);
     EXPECT_EQ(RunThrough("testevent 0 scam targ 2 cmra 3000 1000 0 cmrp 3000 1000 1 rtar 2 3 4 cmrt 0 outv wndl"),
               failed + failed + failed + "0");
+}
+
+TEST_F(CameraParts, HideWithTheirAgent) {
+    GetMainCamera().MoveTo({});
+    const auto countDrawn = [] {
+        std::vector<DrawIndex::Entry> found;
+        DrawIndex::Get().Update();
+        DrawIndex::Get().Find({0, 0, 400, 400}, found);
+        return std::ranges::count_if(
+            found, [](const auto& entry) { return entry.object->IsCameraPicture() || entry.object->IsLine(); });
+    };
+    for (const std::string gallery : {"paper", ""}) {
+        CameraPart& part = Add(2, Make(gallery, {}));
+        panel.DrawLine({100, 100}, {110, 110}, {});
+        EXPECT_EQ(countDrawn(), 2) << gallery;
+        panel.Hide();
+        panel.DrawLine({100, 100}, {120, 110}, {});
+        panel.SetPlane(300, 0);
+        const std::unique_ptr<CameraPart> copy = Store(part, QuillarksArchive::CurrentVersion);
+        EXPECT_EQ(countDrawn(), 0) << gallery;
+        panel.Show();
+        EXPECT_EQ(countDrawn(), 3) << gallery;
+        panel.ResetLines();
+        panel.RemovePart(2);
+    }
 }
 
 TEST_F(CameraParts, ComeBackFromArchives) {

@@ -38,7 +38,25 @@ bool CameraPart::Write(QuillarksArchive& archive) const {
 bool CameraPart::Read(QuillarksArchive& archive) {
     if (!CompoundPart::Read(archive)) return false;
     archive.ReadObject(cameraImage);
+    if (image) ShowPicture(image->linked);
     return true;
+}
+
+void CameraPart::Show() {
+    CompoundPart::Show();
+    ShowPicture(true);
+}
+
+void CameraPart::Hide() {
+    CompoundPart::Hide();
+    ShowPicture(false);
+}
+
+// A view without an image around it has nothing else that could be linked.
+void CameraPart::ShowPicture(bool isShown) {
+    if (!cameraImage) return;
+    cameraImage->linked = isShown;
+    cameraImage->UpdatePicture();
 }
 
 bool CameraPart::ShowPose(int32_t pose) {

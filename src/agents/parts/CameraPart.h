@@ -19,6 +19,8 @@ class CameraPart : public CompoundPart {
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
 
+    void Show() override;
+    void Hide() override;
     bool ShowPose(int32_t pose) override;
     Camera* GetCamera() const override;
 
@@ -26,5 +28,7 @@ class CameraPart : public CompoundPart {
     FrontImages GetFrontImages() const override;
 
   private:
+    void ShowPicture(bool isShown);
+
     std::unique_ptr<EntityImageWithEmbeddedCamera> cameraImage;
 };

@@ -64,8 +64,8 @@ class CompoundPart : public PersistentObject {
     // --- Looks, of the image and of those in front of it. Whoever changes the image directly calls OnImageChanged ---
 
     // In the main camera's views, or out of them.
-    void Show();
-    void Hide();
+    virtual void Show();
+    virtual void Hide();
     virtual bool ShowPose(int32_t pose);
 
     virtual void OnImageChanged() {}

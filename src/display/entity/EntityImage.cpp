@@ -122,12 +122,14 @@ void EntityImage::SetCameraShy(bool isShy) {
 void EntityImage::LinkToCamera(bool force) {
     if (!force && !galleryByName) return;
     GetMainCamera().AddEntityImage(this);
+    for (const auto& line : lines) GetMainCamera().AddDrawable(line.get());
     linked = true;
 }
 
 void EntityImage::Unlink() {
     wasLinked = linked;
     GetMainCamera().RemoveEntityImage(this, true);
+    for (const auto& line : lines) GetMainCamera().RemoveDrawable(line.get());
     linked = false;
 }
 
@@ -501,8 +503,10 @@ bool EntityImage::HasDrawingEffects() const {
 // --- Lines ---
 
 void EntityImage::AddLine(Point from, Point to, const LineStyle& style) {
-    if (auto line = GetMainCamera().CreateLine(from, to, style, GetApp().myPlaneForLines))
-        lines.push_back(std::move(line));
+    auto line = GetMainCamera().CreateLine(from, to, style, GetApp().myPlaneForLines);
+    if (!line) return;
+    if (!linked) GetMainCamera().RemoveDrawable(line.get());
+    lines.push_back(std::move(line));
 }
 
 void EntityImage::ClearLines() {

@@ -64,7 +64,15 @@ void EntityImageWithEmbeddedCamera::SetPlane(int32_t newPlane) {
     // The picture takes its place in the order anew, in front of the image.
     camera->GetSprite().plane = newPlane;
     GetMainCamera().RemoveDrawable(&camera->GetSprite());
-    GetMainCamera().AddDrawable(&camera->GetSprite());
+    UpdatePicture();
+}
+
+void EntityImageWithEmbeddedCamera::UpdatePicture() {
+    if (!camera) return;
+    if (linked)
+        GetMainCamera().AddDrawable(&camera->GetSprite());
+    else
+        GetMainCamera().RemoveDrawable(&camera->GetSprite());
 }
 
 void EntityImageWithEmbeddedCamera::SetFloating(int32_t value) {

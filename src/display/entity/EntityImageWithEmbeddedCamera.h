@@ -25,6 +25,8 @@ class EntityImageWithEmbeddedCamera : public EntityImage {
     void SetPosition(Point newPosition) override;
     void SetPlane(int32_t newPlane) override;
     void SetFloating(int32_t value) override;
+    // Puts the picture before the cameras when the image is linked to them, or takes it away.
+    void UpdatePicture();
 
     RemoteCamera* GetCamera() const { return camera.get(); }
 
