@@ -95,6 +95,11 @@ void PointerAgent::MoveTo(Vector2 newPosition) {
     if (mouse != theInputQueue.GetMousePosition()) theInputQueue.SetMousePosition(mouse);
 }
 
+void PointerAgent::MoveDependents(Vector2 delta, uint32_t pass) {
+    SimpleAgent::MoveDependents(delta, pass);
+    if (Agent* const holder = holdsHands ? handHolder.Get() : nullptr) holder->MoveAsDependent(delta, pass);
+}
+
 void PointerAgent::UpdateFloatingPosition() {
     const bool isHeld = holdsHands && handHolder.IsValid();
     if (isHeld) return;

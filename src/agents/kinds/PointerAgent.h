@@ -23,6 +23,8 @@ class PointerAgent : public SimpleAgent {
 
     // Takes the mouse along.
     void MoveTo(Vector2 newPosition) override;
+    // The creature that has its hand comes along.
+    void MoveDependents(Vector2 delta, uint32_t pass) override;
     // To the mouse, with what it carries.
     void UpdateFloatingPosition() override;
     Vector2 GetThrowVelocity() const override { return velocity; }

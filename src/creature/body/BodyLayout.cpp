@@ -3,7 +3,6 @@
 #include "agents/manager/AgentManager.h"
 #include "common/Numbers.h"
 #include "creature/body/SkeletalCreature.h"
-#include "display/cameras/MainCamera.h"
 
 // --- What is drawn before what ---
 
@@ -46,7 +45,6 @@ void SkeletalCreature::ApplyPlotOrder() {
     for (BodyPart* const part : plotOrders[size_t(facing)][size_t(headFacing)]) {
         if (facing == Facing::East && part->kind.part == BodyPart::RightHumerus) plotCarried();
         part->SetPlane(bodyPlane);
-        if (part->linked) GetMainCamera().ReaddEntityImage(part);
         if (facing != Facing::East && part->kind.part == BodyPart::RightRadius) plotCarried();
     }
     plotted = {facing, headFacing, bodyPlane, isCameraShy};

@@ -271,7 +271,6 @@ class SkeletalCreature : public Creature {
     void StandInRooms();
     const std::vector<RoomWithOffset>& GatherRooms(const FloatRect& area) const;
     void SetSlopes(const Door* floor);
-    void KeepInWrapRange();
     void EmergencyEscape();
     void RememberStance();
     void Bump(bool isRight);

@@ -94,7 +94,7 @@ void SkeletalCreature::WalkBy(float distance) {
     downFootPoint = ground.point;
     PositionBodyParts();
     RememberStance();
-    KeepInWrapRange();
+    ShiftIntoWrapRange(GetMetaRoom());
     if (ground.hasNoFloor) {
         resting = false;
         velocity = {};

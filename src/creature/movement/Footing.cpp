@@ -100,7 +100,7 @@ void SkeletalCreature::StandInRooms() {
         PositionBodyParts();
     }
     RememberStance();
-    KeepInWrapRange();
+    ShiftIntoWrapRange(GetMetaRoom());
     EmergencyEscape();
     if (ground.hasNoFloor) {
         resting = false;
@@ -129,12 +129,6 @@ void SkeletalCreature::SetSlopes(const Door* floor) {
     const float fallToRight = std::clamp(floor->direction.y / floor->direction.x, -1.0f, 1.0f);
     const float fall = facing == Facing::East ? fallToRight : -fallToRight;
     (fall > 0 ? downSlope : upSlope) = std::fabs(fall);
-}
-
-void SkeletalCreature::KeepInWrapRange() {
-    const bool wasResting = resting;
-    ShiftIntoWrapRange(GetMetaRoom());
-    resting = wasResting;
 }
 
 StanceFrame SkeletalCreature::GetStance(Vector2 delta) const {

@@ -8,9 +8,12 @@
 
 // The creature is placed by the foot that it stands on. All else follows from there.
 
+// Together with what it stands on: it goes on resting there.
 void SkeletalCreature::MoveBy(Vector2 delta) {
+    if (!body) return Agent::MoveBy(delta);
     downFootPoint = downFootPoint + delta;
-    SettleBody();
+    PositionBodyParts();
+    RememberStance();
 }
 
 void SkeletalCreature::SettleBody() {
@@ -105,7 +108,7 @@ bool SkeletalCreature::FindSafePlace(Vector2 delta, int32_t metaRoom) {
         return false;
     downFootPoint = place;
     SettleBody();
-    KeepInWrapRange();
+    ShiftIntoWrapRange(metaRoom);
     return true;
 }
 

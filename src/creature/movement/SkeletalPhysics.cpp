@@ -143,10 +143,12 @@ bool SkeletalCreature::Fall(Walls walls, Vector2& impact) {
 
 void SkeletalCreature::MoveFree() {
     if (resting || !body) return;
+    // It may be thrown far across the seam, where there is none.
+    const int32_t metaRoom = GetMetaRoom();
     Vector2 impact;
     bool hasHit = false;
     if (TestAttributes(SufferCollisions) && permeability > 0) {
-        hasHit = Fall(RoomWalls(permeability, GetMetaRoom()), impact);
+        hasHit = Fall(RoomWalls(permeability, metaRoom), impact);
     } else {
         const float fall = TestAttributes(SufferPhysics) ? gravity : 0;
         downFootPoint = downFootPoint + velocity + Vector2{0, fall / 2};
@@ -154,7 +156,7 @@ void SkeletalCreature::MoveFree() {
     }
     PositionBodyParts();
     RememberStance();
-    KeepInWrapRange();
+    ShiftIntoWrapRange(metaRoom);
     EmergencyEscape();
     if (hasHit) TellCollision(impact);
 }

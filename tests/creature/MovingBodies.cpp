@@ -1,0 +1,95 @@
+#include <algorithm>
+
+#include "agents/kinds/PointerAgent.h"
+#include "agents/kinds/Vehicle.h"
+#include "display/cameras/MainCamera.h"
+#include "display/engine/DisplayEngine.h"
+#include "display/engine/Lines.h"
+#include "display/scene/DrawIndex.h"
+#include "display/scene/Sprite.h"
+#include "tests/creature/SkeletonTest.h"
+
+// Skeletal creatures that others move, or that move fast.
+namespace {
+
+class MovingBodies : public SkeletonTest {
+  protected:
+    // Only what is in view gets a line.
+    class SizedEngine : public DisplayEngine {
+      public:
+        SizedEngine() { layout.Fit({.size = {400, 300}, .pixels = {400, 300}, .fixedSize = {}}); }
+    };
+
+    MovingBodies() { SetDisplayEngine(std::make_unique<SizedEngine>()); }
+    ~MovingBodies() override { SetDisplayEngine(nullptr); }
+    void Tick(int count) {
+        for (; count > 0; --count) Update(creature);
+    }
+
+    SkeletalCreature& creature = MakeSkeleton();
+    const AgentHandle held = creature.GetSelfHandle();
+};
+
+}  // namespace
+
+TEST_F(MovingBodies, RestInAMovingVehicle) {
+    const AgentHandle made = GetAgentManager().CreateVehicle({4, 1, 1}, look);
+    Vehicle& lift = made.AsVehicle();
+    lift.cabin = {0, 0, 200, 100};
+    lift.MoveTo({400, 250});
+    lift.PickUp(held);
+    Tick(50);
+    ASSERT_TRUE(creature.IsResting());
+    Install(ScriptEvent::Collision, "testnote 6", creature.GetClassifier());
+    const Vector2 foot = creature.GetDownFoot();
+    for (int tick = 0; tick < 5; ++tick) {
+        lift.MoveTo(lift.GetPosition() - Vector2{0, 2});
+        EXPECT_TRUE(creature.IsResting());
+        Tick(1);
+    }
+    EXPECT_EQ(creature.GetDownFoot(), foot - (Vector2{0, 10}));
+    EXPECT_EQ(TakeNotes(), std::vector<int32_t>());
+}
+
+TEST_F(MovingBodies, ComeBackFromBeyondTheSeam) {
+    ASSERT_TRUE(theWorld->GetMap().SetMetaRoomWrap(0, true));
+    // By so much that nothing of it is left on this side.
+    creature.attributes = 0;
+    creature.MoveDownFoot({930, 300});
+    creature.velocity = {150, 0};
+    Tick(1);
+    EXPECT_EQ(creature.GetMetaRoom(), 0);
+    EXPECT_FLOAT_EQ(creature.GetDownFoot().x, 80);
+    EXPECT_TRUE(creature.MoveToSafePlace({1300, 390}));
+    EXPECT_NEAR(creature.GetDownFoot().x, 300, 5);
+}
+
+TEST_F(MovingBodies, FollowTheHandThatTheyHold) {
+    const AgentHandle pointer = MakePointer();
+    Message message;
+    message.from = ZELKVar(pointer);
+    creature.HandleHoldHands(message);
+    const Vector2 foot = creature.GetDownFoot();
+    pointer.AsAgent().Displace({-100, 0});
+    EXPECT_EQ(creature.GetDownFoot(), foot - (Vector2{100, 0}));
+    creature.StopDirectControl(pointer, ZELKVar(), ZELKVar());
+    pointer.AsAgent().Displace({-100, 0});
+    EXPECT_EQ(creature.GetDownFoot(), foot - (Vector2{100, 0}));
+}
+
+TEST_F(MovingBodies, ShowLinesBeforeTheirBody) {
+    const Vector2 foot = creature.GetDownFoot();
+    const Point from = {int32_t(foot.x), int32_t(foot.y)};
+    GetMainCamera().MoveTo({from.x - 10, from.y - 10});
+    creature.DrawLine(from, {from.x + 5, from.y + 5}, {});
+    creature.SetPlane(500, 0);
+    std::vector<DrawIndex::Entry> drawn;
+    DrawIndex::Get().Update();
+    DrawIndex::Get().Find({0, 0, 4000, 2000}, drawn);
+    std::sort(drawn.begin(), drawn.end());
+    const auto body = std::ranges::find(drawn, creature.GetBodyPart(BodyPart::TorsoPart)->sprite.get(),
+                                        [](const auto& entry) { return entry.object; });
+    const auto line = std::ranges::find_if(drawn, [](const auto& entry) { return entry.object->IsLine(); });
+    ASSERT_TRUE(body != drawn.end() && line != drawn.end());
+    EXPECT_LT(body - drawn.begin(), line - drawn.begin());
+}
