@@ -34,7 +34,7 @@ void Agent::Update() {
             // Nearly every step can run scripts.
             if (garbage) return;
         }
-    } catch (const BasicException& exception) {
+    } catch (const std::exception& exception) {
         running = false;
         ShowExceptionError(exception, "Agent::Update");
     }

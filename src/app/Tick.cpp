@@ -10,6 +10,7 @@
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
 #include "app/ScreenSaverWatchdog.h"
+#include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/MapImage.h"
@@ -92,11 +93,21 @@ void App::UpdateModules() {
     for (ModuleInterface* const module : theModules) module->Update(myTickCount);
 }
 
+// An agent that cannot be updated is paused, or the same would come in every tick; all others go on.
+static void UpdateAgent(Agent& agent) {
+    try {
+        agent.Update();
+    } catch (const std::exception& error) {
+        agent.running = false;
+        ShowExceptionError(error, "App::UpdateAgents");
+    }
+}
+
 void App::UpdateAgents() {
     GetAgentManager().ForEachAgent([](Agent& agent) {
         if (!agent.running) return;
         const uint64_t start = theAgentProfiler.Start();
-        if (!agent.halted) agent.Update();
+        if (!agent.halted) UpdateAgent(agent);
         if (theAgentProfiler.Stop(agent, start)) ++agent.profileCount;
         if (agent.halted && !agent.garbage) GetAgentManager().KillAgent(agent.GetSelfHandle());
     });

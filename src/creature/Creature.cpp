@@ -3,6 +3,7 @@
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
@@ -165,8 +166,16 @@ float* Creature::GetLocusAddress(int32_t kind, int32_t organ, int32_t tissue, in
 
 void Creature::Update() {
     const AgentHandle self = selfHandle;
-    CompoundAgent::Update();
+    try {
+        CompoundAgent::Update();
+    } catch (const std::exception& error) {
+        ReportError(error, "Creature::Update");
+    }
     if (self.IsValid()) UpdateFaculties();
+}
+
+void Creature::ReportError(const std::exception& error, const char* source) {
+    if (!std::exchange(hasReportedError, true)) ShowExceptionError(error, source);
 }
 
 void Creature::UpdateFaculties() {
@@ -178,7 +187,12 @@ void Creature::UpdateFaculties() {
     // What they start may end the creature.
     const AgentHandle self = selfHandle;
     for (const auto& faculty : faculties) {
-        if (faculty->active) faculty->Update();
+        // One that fails must not keep the others from their work: life itself is the last.
+        try {
+            if (faculty->active) faculty->Update();
+        } catch (const std::exception& error) {
+            ReportError(error, "Creature::UpdateFaculties");
+        }
         if (!self.IsValid()) return;
     }
     roomLocus = 0;

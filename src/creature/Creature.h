@@ -91,6 +91,9 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
     // one, perfectly; others, and those without a noun for the category, keep theirs.
     void LearnNewName(int32_t category, const std::string& oldName, const std::string& newName);
 
+    // What goes wrong in a creature is told once, for it would come again in every tick. The creature lives on.
+    void ReportError(const std::exception& error, const char* source);
+
     std::string motherMoniker;
     std::string fatherMoniker;
     bool tracked = false;  // the main camera follows it
@@ -125,6 +128,7 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
     float roomLocus = 0;  // how strongly the room smells of its kind
     float invalidLocus = 0;
     int32_t updatePhase = 0;
+    bool hasReportedError = false;
 
   private:
     void AttachMonitor(CreatureMonitor* newMonitor);

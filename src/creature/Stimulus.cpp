@@ -60,9 +60,14 @@ void Stimulus::Send(bool nounFromSource) {
         const AgentHandle listener = creatures[i];
         if (!listener.IsCreature() || !Reaches(listener.AsAgent())) continue;
         SensoryFaculty& senses = listener.AsCreature().GetSensoryFaculty();
-        if (number >= 0)
-            senses.StimulateFromGene(source, number, action, strength, silent);
-        else
-            senses.ProcessStimulus(*this, &names);
+        // The sender is not to blame, and the others listen on.
+        try {
+            if (number >= 0)
+                senses.StimulateFromGene(source, number, action, strength, silent);
+            else
+                senses.ProcessStimulus(*this, &names);
+        } catch (const std::exception& error) {
+            if (listener.IsCreature()) listener.AsCreature().ReportError(error, "Stimulus::Send");
+        }
     }
 }

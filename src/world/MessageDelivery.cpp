@@ -3,6 +3,7 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentProfiler.h"
 #include "agents/ScriptEvents.h"
+#include "common/ErrorReport.h"
 #include "world/World.h"
 
 // What was sent before reaches its agents now. What they send in answer does so too, up to a limit: two agents that
@@ -32,7 +33,12 @@ void World::DeliverMessages() {
         // Messages to others are lost.
         if (!agent || !agent->running || agent->halted) continue;
         const uint64_t start = theAgentProfiler.Start();
-        Deliver(*next, *agent);
+        try {
+            Deliver(*next, *agent);
+        } catch (const std::exception& error) {
+            // The others get theirs all the same.
+            ShowExceptionError(error, "World::DeliverMessages");
+        }
         theAgentProfiler.Stop(*agent, start);
     }
 }

@@ -1,11 +1,15 @@
 #include <gmock/gmock.h>
 
+#include <stdexcept>
+
 #include "agents/manager/AgentProfiler.h"
+#include "agents/ScriptEvents.h"
 #include "app/App.h"
 #include "network/ModuleInterface.h"
 #include "tests/world/WorldTest.h"
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 namespace {
 
@@ -19,9 +23,13 @@ class WatchedAgent : public Agent {
         events.push_back(name);
         duringUpdate();
     }
-    void HandleHit(const Message&) override { events.push_back(name + " is hit"); }
+    void HandleHit(const Message&) override {
+        events.push_back(name + " is hit");
+        if (isTouchy) throw std::out_of_range("hurts");
+    }
 
     std::function<void()> duringUpdate = [] {};
+    bool isTouchy = false;
 
   private:
     std::string name;
@@ -87,6 +95,24 @@ TEST_F(TickTest, UpdatesWhoIsThereAndAwake) {
     old.duringUpdate = [&] { old.halted = true; };
     EXPECT_THAT(Tick(), ElementsAre("mother", "old"));
     EXPECT_THAT(Tick(), ElementsAre("child", "mother"));
+}
+
+TEST_F(TickTest, GoesOnWhenAnAgentFails) {
+    WatchedAgent& old = Add("old");
+    WatchedAgent& broken = Add("broken");
+    broken.duringUpdate = [&] {
+        for (WatchedAgent* const agent : {&broken, &old})
+            theWorld->WriteMessage(old.GetSelfHandle(), agent->GetSelfHandle(), MessageNumber::Hit);
+        throw std::out_of_range("has lost something");
+    };
+    testing::internal::CaptureStderr();
+    EXPECT_THAT(Tick(), ElementsAre("broken", "old", "old is hit"));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("has lost something"));
+    EXPECT_THAT(Tick(), ElementsAre("old"));
+    old.isTouchy = true;
+    for (int i = 0; i < 2; ++i) theWorld->WriteMessage({}, old.GetSelfHandle(), MessageNumber::Hit);
+    EXPECT_THAT(Tick(), ElementsAre("old", "old is hit", "old is hit"));
+    EXPECT_THAT(Tick(), ElementsAre("old"));
 }
 
 TEST_F(TickTest, StopsTheClockOfAPausedWorldOnly) {

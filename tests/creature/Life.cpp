@@ -13,6 +13,7 @@
 #include "creature/faculties/SensoryFaculty.h"
 #include "creature/histories/CreatureHistories.h"
 #include "creature/language/LinguisticFaculty.h"
+#include "platform/Files.h"
 #include "tests/creature/FacultyTest.h"
 
 namespace {
@@ -89,6 +90,28 @@ TEST_F(FacultyTest, AreFertileBetweenTwoLevels) {
         fertile += creature.GetReproductiveFaculty().IsFertile() ? '1' : '0';
     }
     EXPECT_EQ(fertile, "0110");
+}
+
+TEST_F(FacultyTest, LiveOnWhenOneOfThemFails) {
+    std::string words = *platform::ReadWholeFile("Catalogue/words.catalogue");
+    words.replace(words.find("Learnt Personals"), 6, "Absent");
+    game.Write("Catalogue/words.catalogue", words);
+    ASSERT_TRUE(GetApp().RefreshCatalogue());
+    // Sooner or later both have something to say.
+    Creature& creature = MakeCreature();
+    Creature& other = MakeCreature();
+    creature.GetLifeFaculty().born = other.GetLifeFaculty().born = true;
+    constexpr int32_t turns = 3000;
+    testing::internal::CaptureStderr();
+    Live(creature, turns);
+    Live(other, turns);
+    const std::string output = testing::internal::GetCapturedStderr();
+    const size_t first = output.find("Learnt Personals");
+    const size_t second = output.find("Learnt Personals", first + 1);
+    EXPECT_TRUE(first < second && second != std::string::npos) << "each of them tells it";
+    EXPECT_EQ(output.find("Learnt Personals", second + 1), std::string::npos) << "only once";
+    EXPECT_EQ(creature.GetLifeFaculty().GetAgeInTicks(), 4 * turns);
+    EXPECT_EQ(other.GetLifeFaculty().GetAgeInTicks(), 4 * turns);
 }
 
 TEST_F(FacultyTest, LociAreShared) {

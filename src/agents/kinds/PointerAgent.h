@@ -56,6 +56,7 @@ class PointerAgent : public SimpleAgent {
     void MoveFree() override {}
 
   private:
+    void TakeTurn();
     // The steps of a tick.
     void FollowMouseOrCreature();
     // False when the tick ends there.
@@ -82,4 +83,5 @@ class PointerAgent : public SimpleAgent {
     InputPort* chosenInput = nullptr;
     OutputPort* chosenOutput = nullptr;
     AgentHandle wireAgent;
+    bool hasReportedError = false;
 };

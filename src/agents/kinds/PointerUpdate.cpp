@@ -1,10 +1,12 @@
 #include <algorithm>
+#include <utility>
 
 #include "agents/kinds/PointerAgent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "common/ErrorReport.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/Lines.h"
@@ -15,6 +17,15 @@
 
 void PointerAgent::Update() {
     const AgentHandle self = selfHandle;
+    try {
+        TakeTurn();
+    } catch (const std::exception& error) {
+        // It would come again in every tick, and nobody could play on without a hand.
+        if (!std::exchange(hasReportedError, true)) ShowExceptionError(error, "PointerAgent::Update");
+    }
+}
+
+void PointerAgent::TakeTurn() {
     RefreshDrawingLayer();
     unplaced = false;
     velocity = followsMouse ? theInputQueue.GetMouseVelocity() : Vector2();

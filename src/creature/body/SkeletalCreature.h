@@ -364,7 +364,6 @@ class SkeletalCreature : public Creature {
 
     uint32_t nextEscapeTick = 0;
     bool hasReportedTightness = false;
-    bool hasReportedError = false;
     bool spareFlag = false;  // these are only kept
     int32_t spareValue = 0;
 };

@@ -1,6 +1,5 @@
 #include "agents/Agent.h"
 #include "app/App.h"
-#include "common/ErrorReport.h"
 #include "common/Numbers.h"
 #include "creature/body/SkeletalCreature.h"
 #include "creature/chemistry/Biochemistry.h"
@@ -18,9 +17,8 @@ void SkeletalCreature::Update() {
         StepBody();
         if (self.IsValid() && animationLocked) WalkToMouse();
         if (self.IsValid() && updateCount % 4 == updatePhase && !GetLifeFaculty().IsDead()) UpdateSurroundings();
-    } catch (const BasicException& exception) {
-        // It would be the same in the next tick.
-        if (!std::exchange(hasReportedError, true)) ShowExceptionError(exception, "SkeletalCreature::Update");
+    } catch (const std::exception& error) {
+        ReportError(error, "SkeletalCreature::Update");
     }
 }
 
