@@ -28,12 +28,10 @@ void Append(std::string& text, const char* format, auto value) {
     text += FormatText(format, value);
 }
 
-int32_t FindSourceLine(const MacroScript& script, int32_t codeOffset) {
+// The source of a script that comes from a file is one long line: only the place in it tells statements apart.
+int32_t FindSourcePlace(const MacroScript& script, int32_t codeOffset) {
     const DebugInfo* const info = script.GetDebugInfo();
-    if (!info) return -1;
-    const int32_t offset = info->FindSourceOffset(codeOffset);
-    const auto end = info->source.begin() + std::clamp(offset, 0, int32_t(info->source.size()));
-    return int32_t(std::count(info->source.begin(), end, '\n'));
+    return info ? info->FindSourceOffset(codeOffset) : -1;
 }
 
 std::string DescribeTicks() {
@@ -158,7 +156,7 @@ CreatureMonitor::ScriptScope::ScriptScope(const ZELKMachine& machine) : previous
                          kind.Species(),
                          kind.Event(),
                          0,
-                         FindSourceLine(*script, machine.GetInstructionStart())};
+                         FindSourcePlace(*script, machine.GetInstructionStart())};
     }
     if (const Agent* const owner = machine.ownr.Get()) currentScript.owner = owner->uniqueId;
 }
@@ -178,7 +176,7 @@ void CreatureMonitor::WriteEvents(std::ostream& output, int32_t cursor, int32_t 
         std::string line = FormatText("%d|%u|%u|%s|%u|", event.sequence, event.worldTick, event.engineTick,
                                       eventNames[event.kind], event.fieldCount + 6);
         for (const Field& field : {Field(script.family), Field(script.genus), Field(script.species),
-                                   Field(script.event), Field(script.owner), Field(script.line)})
+                                   Field(script.event), Field(script.owner), Field(script.place)})
             field.Print(line);
         for (size_t i = 0; i < event.fieldCount; ++i) event.fields[i].Print(line);
         if (int64_t(length + line.size() + footerLength) > mostBytes) break;

@@ -45,7 +45,7 @@ struct ScriptContext {
     int32_t species = -1;
     int32_t event = -1;
     uint32_t owner = 0;
-    int32_t line = -1;
+    int32_t place = -1;  // of the statement, in the source
 };
 
 // Records what goes on inside one creature for a reader outside the engine. Costs over a megabyte: it lives only while

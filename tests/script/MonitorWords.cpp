@@ -39,7 +39,7 @@ TEST_F(MonitorWords, TellWhichScriptChangedWhat) {
     EXPECT_THAT(events, MatchesRegex("MONEVT1\\|" + session + "\\|1\\|4\\|.*END\\|3\\|3\\|"));
     EXPECT_THAT(events, HasSubstr("|CHEM|9|"));
     EXPECT_THAT(events, HasSubstr("|5|0.75|0.5|3|"));
-    EXPECT_THAT(events, HasSubstr("|DRIV|14|2|3|4|700|"));
+    EXPECT_THAT(events, MatchesRegex(".*\\|DRIV\\|14\\|2\\|3\\|4\\|700\\|[0-9]+\\|11\\|.*")) << "and where in it";
     EXPECT_THAT(events, HasSubstr("|7|155|0.25|0.25|5|7|"));
     EXPECT_THAT(Ask(creature, "mon: evnt 2 10000"), EndsWith("END|1|3|"));
     EXPECT_THAT(Ask(creature, "mon: evnt 0 60"), EndsWith("END|0|0|"));
