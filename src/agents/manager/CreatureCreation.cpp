@@ -30,6 +30,18 @@ void ReportFailure(const Creature& creature, int32_t family, const std::string& 
                      source);
 }
 
+// An error says what was to be made.
+template <typename Build>
+Creature* TryToBuild(const char* name, const std::string& looks, Build build) {
+    try {
+        return build();
+    } catch (const BasicException& exception) {
+        throw BasicException(looks + exception.what());
+    } catch (...) {
+        throw BasicException(looks + "NLE0014: Unknown exception caught in " + name + " constructor");
+    }
+}
+
 }  // namespace
 
 template <typename Make>
@@ -56,17 +68,23 @@ AgentHandle AgentManager::MakeCreature(int32_t family, const AgentHandle& geneHo
 AgentHandle AgentManager::CreateCreature(int32_t family, const AgentHandle& geneHolder, int32_t slot, int32_t sex,
                                          int32_t variant) {
     return MakeCreature(family, geneHolder, slot, sex, variant, "AgentManager::CreateCreature",
-                        [&](const auto& traits) -> Creature* {
-                            return new SkeletalCreature(family, geneHolder, slot, traits.sex, traits.variant);
+                        [&](const auto& traits) {
+                            return TryToBuild("SkeletalCreature", "", [&] {
+                                return new SkeletalCreature(family, geneHolder, slot, traits.sex, traits.variant);
+                            });
                         });
 }
 
 AgentHandle AgentManager::CreateCreatureAgent(int32_t family, const AgentHandle& geneHolder, int32_t slot, int32_t sex,
                                               int32_t variant, const AgentAppearance& appearance) {
-    return MakeCreature(family, geneHolder, slot, sex, variant, "AgentManager::CreateCreatureAgent",
-                        [&](const auto& traits) -> Creature* {
-                            return new CreatureAgent(family, geneHolder, slot, traits.sex, traits.variant, appearance);
-                        });
+    const std::string looks = FormatText("Creature:\nGallery: %s.s16 First Image: %d Image Count: %d\n",
+                                         appearance.spriteFile, appearance.firstImage, appearance.imageCount);
+    return MakeCreature(
+        family, geneHolder, slot, sex, variant, "AgentManager::CreateCreatureAgent", [&](const auto& traits) {
+            return TryToBuild("CreatureAgent", looks, [&] {
+                return new CreatureAgent(family, geneHolder, slot, traits.sex, traits.variant, appearance);
+            });
+        });
 }
 
 int32_t AgentManager::ChooseCreaturePlane(const AgentHandle& creature) {
