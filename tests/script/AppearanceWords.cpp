@@ -25,6 +25,7 @@ TEST_F(AppearanceWords, DressParts) {
                         {"wear 1 2 2 outv wear 1 2", "[" + theCatalogue.GetText("gallery_error", 0) + "]1"},
                         {"wear 1 0 -1 outv wear 1 0 outv wear 1 1 outv wear 1 2 outv wear 1 3", "0000"},
                         {"wear 1 -1 3 outv wear 1 3 outv body 1", "-10"},
+                        {"nude body -2147483648 1 outv body 0", "[" + theCatalogue.GetText("gallery_error", 0) + "]-1"},
                         {"nude body 1 1 outv body 0 outv body 13 outv body 16", "111"},
                         {"stre nude outv body 0 outv body 13 rset outv body 0 outv wear 13 1", "-1-111"},
                         {"dyed 2 1 0 3 outv body 2", "0"},

@@ -89,6 +89,11 @@ TEST_F(StimulusWords, SpeakToCreatures) {
     EXPECT_NE(getWord(far), "ball");
     EXPECT_EQ(RunThrough("targ null ordr shou \"perfect noun 3 stone\" ordr writ null \"x\""), "");
     EXPECT_EQ(getWord(near), "ball");
+    // The shortest sentence that there is.
+    VocabWord& word = near.AsCreature().GetLinguisticFaculty().GetWord(LinguisticFaculty::Noun, 5);
+    word = {"b", "bb", 0.5f};
+    EXPECT_EQ(Ask(handle, "ordr shou \"b\""), "");
+    EXPECT_GT(word.strength, 0.5f);
 }
 
 TEST_F(StimulusWords, TellCategories) {

@@ -1,6 +1,7 @@
 #include "creature/body/BodyPartOverlay.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "app/App.h"
 #include "display/entity/EntityImage.h"
@@ -23,7 +24,9 @@ void BodyPartOverlay::LoadGallery(const BodyPartKind& kind, int32_t file) {
 }
 
 bool BodyPartOverlay::ShowLayer(size_t layer, int32_t set, int32_t pose, int32_t file) {
-    return part->SetOverlayImage(set * PosesPerSet + pose, int32_t(layer), file);
+    constexpr std::numeric_limits<int32_t> limits;
+    const int64_t image = int64_t(set) * PosesPerSet + pose;
+    return part->SetOverlayImage(int32_t(std::clamp<int64_t>(image, limits.min(), limits.max())), int32_t(layer), file);
 }
 
 bool BodyPartOverlay::SetLayer(int32_t set, int32_t pose, int32_t layer, int32_t file) {

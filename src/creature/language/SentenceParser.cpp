@@ -85,7 +85,8 @@ bool LinguisticFaculty::UnderstandSentence(const Stimulus& speech, std::string_v
     first.fill(-1);
     bool isUnderstood = false;
 
-    for (size_t position = 0; position + 2 <= text.size();) {
+    // A single letter is a word only when it is all that is said.
+    for (size_t position = 0; position + (position == 0 ? 1 : 2) <= text.size();) {
         const VocabWord& look = GetWord(Special, Look);
         if (isUser && first[Special] == -1)
             for (const std::string& form : {look.spoken, look.word})

@@ -8,6 +8,7 @@
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
 #include "common/Numbers.h"
+#include "creature/Creature.h"
 #include "display/cameras/Camera.h"
 #include "display/cameras/CameraSprite.h"
 #include "world/map/Map.h"
@@ -122,6 +123,11 @@ int32_t GetDistance(int32_t place, const Range& range) {
     return place < range.first ? range.first - place : place > range.last ? range.last - place : 0;
 }
 
+// Creatures are stored with it.
+void MarkTracked(const AgentHandle& agent, bool isTracked) {
+    if (agent.IsCreature()) agent.AsCreature().tracked = isTracked;
+}
+
 }  // namespace
 
 bool Camera::IsTargetInRect(Point& distance) const {
@@ -148,6 +154,7 @@ void Camera::StartTracking(const AgentHandle& agent, Size percentages, TrackingS
     StopTracking();
     const Vector2 centre = target.AsAgent().GetCentre();
     trackedAgent = target;
+    MarkTracked(trackedAgent, true);
     tracking = {.percentages = percentages,
                 .style = style,
                 .lastPosition = position,
@@ -156,6 +163,7 @@ void Camera::StartTracking(const AgentHandle& agent, Size percentages, TrackingS
 }
 
 void Camera::StopTracking() {
+    MarkTracked(trackedAgent, false);
     trackedAgent.Clear();
 }
 
