@@ -1,6 +1,7 @@
 #include "tests/Support.h"
 
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -74,6 +75,8 @@ namespace {
 class OwnSurroundings : public testing::Environment {
   public:
     void SetUp() override {
+        // Tests of signals mean the same under nohup.
+        signal(SIGHUP, SIG_DFL);
         setenv("OZM_UNATTENDED", "1", 1);
         setenv("SDL_VIDEODRIVER", "dummy", 1);
         setenv("SDL_AUDIODRIVER", "dummy", 1);

@@ -137,7 +137,7 @@ void MainLoop::ServeWindow() {
     DisplayEngine& display = GetDisplayEngine();
     app.myWindowHidden = IsWindowHidden();
     display.PollDeviceRecovery();
-    if (const auto size = TakeSettledWindowSize()) {
+    if (const auto size = TakeSettledWindowSize(SDL_GetTicksNS())) {
         if (!GetMainCamera().IsDisabled()) {
             display.ResizeWindow(size->width, size->height);
             GetMainCamera().UpdateViewRect();

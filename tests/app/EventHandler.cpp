@@ -210,9 +210,12 @@ TEST_F(EventHandling, QueuesTheMouseInPixelsOfTheView) {
 TEST_F(EventHandling, WaitsForTheLastSizeOfTheWindow) {
     SDL_Event event{};
     event.type = SDL_EVENT_WINDOW_RESIZED;
-    for (event.window.data1 = 700; event.window.data1 < 703; ++event.window.data1) HandleEvent(event);
-    EXPECT_FALSE(TakeSettledWindowSize());
-    std::this_thread::sleep_for(std::chrono::milliseconds(201));
-    EXPECT_EQ(TakeSettledWindowSize(), (Size{702, 0}));
-    EXPECT_FALSE(TakeSettledWindowSize());
+    constexpr uint64_t Second = 1'000'000'000;
+    for (event.window.data1 = 700; event.window.data1 < 703; ++event.window.data1) {
+        event.window.timestamp += Second;
+        HandleEvent(event);
+    }
+    EXPECT_FALSE(TakeSettledWindowSize(event.window.timestamp + Second / 10));
+    EXPECT_EQ(TakeSettledWindowSize(event.window.timestamp + Second), (Size{702, 0}));
+    EXPECT_FALSE(TakeSettledWindowSize(event.window.timestamp + Second));
 }

@@ -139,7 +139,7 @@ class BothEngines : public GPUTest {
         const UserSetting tube("CRT", "1");
         Start<Engine>();
         // The border has to be a multiple of three: the tube's grille begins at the window's edge, or at the border's.
-        ResizeWindow({1004, 600});
+        ResizeWindow({502, 300});
         show("a tube with borders");
         return pictures;
     }

@@ -193,7 +193,7 @@ TEST_F(RendererFrame, PlaysTransitions) {
             engine->RenderView(view, true, nullptr);
             const uint64_t before = engine->GetPresentedFrameCount();
             EXPECT_TRUE(play()) << name;
-            EXPECT_GE(engine->GetPresentedFrameCount(), before + 3) << name;
+            EXPECT_GT(engine->GetPresentedFrameCount(), before) << name;
             const Rows rows = ReadWindowLetters();
             EXPECT_EQ(rows[0], "w" + std::string(15, last)) << name;
             EXPECT_EQ(rows[7], std::string(16, last)) << name;

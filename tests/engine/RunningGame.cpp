@@ -26,7 +26,7 @@ fs::path GetBuildDirectory() {
 // True when the condition comes true in time.
 template <typename Condition>
 bool WaitFor(Condition condition) {
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::minutes(5);
     while (!condition()) {
         if (std::chrono::steady_clock::now() > limit) return false;
         std::this_thread::sleep_for(std::chrono::milliseconds(5));

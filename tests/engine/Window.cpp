@@ -16,7 +16,8 @@ TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
     EXPECT_EQ(windows[0].size, (Size{800, 600}));
 
     screen.ResizeWindow(windows[0].id, {900, 500});
-    std::this_thread::sleep_for(std::chrono::milliseconds(400));
+    // Ends by the time limit of the tests when it never learns of its new size.
+    while (game.Run("outv wndw") != "900") std::this_thread::sleep_for(std::chrono::milliseconds(20));
     game.SendSignal(SIGTERM);
     EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
     EXPECT_THAT(game.Read("user.cfg"), testing::HasSubstr("FullScreen 0"));

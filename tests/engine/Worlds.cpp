@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "tests/Programs.h"
 #include "tests/engine/RunningGame.h"
 
 using testing::HasSubstr;
@@ -59,9 +60,9 @@ TEST_F(Worlds, ComeBackFromTheirBackup) {
     // With nothing to go on with, the program ends and leaves the files alone.
     game.Write(archive, "damaged");
     game.Write(archive + ".bak", "too");
-    game.Start();
-    EXPECT_EQ(game.WaitForEnd(), 0);
-    EXPECT_THAT(game.GetOutput(), HasSubstr("Failed to load world 'Pond' - both main and backup loads failed."));
+    const ProgramEnd end = RunProgram("lantern", {}, game.GetDirectory());
+    EXPECT_EQ(end.exitCode, 0);
+    EXPECT_THAT(end.output, HasSubstr("Failed to load world 'Pond' - both main and backup loads failed."));
     EXPECT_EQ(game.Read(archive) + game.Read(archive + ".bak"), "damagedtoo");
 }
 

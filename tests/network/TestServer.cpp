@@ -5,6 +5,8 @@
 #include <poll.h>
 #include <sys/socket.h>
 
+#include <algorithm>
+
 TestServer::TestServer() : listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
     sockaddr_in address{};
     address.sin_family = AF_INET;
@@ -38,9 +40,11 @@ void TestServer::Write(const std::string& bytes) const {
 
 std::string TestServer::Read(size_t count) const {
     std::string bytes(count, 0);
-    // The system waits even for nothing.
-    if (count == 0) return bytes;
-    EXPECT_EQ(recv(connection, bytes.data(), count, MSG_WAITALL), ssize_t(count));
+    size_t done = 0;
+    // A signal can cut each call short.
+    for (ssize_t part = 1; done < count && part > 0; done += size_t(std::max(part, ssize_t(0))))
+        part = recv(connection, bytes.data() + done, count - done, MSG_WAITALL);
+    EXPECT_EQ(done, count);
     return bytes;
 }
 

@@ -8,7 +8,7 @@
 // Waits a while for what other threads do.
 template <typename Condition>
 bool WaitUntil(Condition condition) {
-    for (int i = 0; i < 2000; ++i) {
+    for (int i = 0; i < 20'000; ++i) {
         if (condition()) return true;
         usleep(5000);
     }

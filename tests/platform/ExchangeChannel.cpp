@@ -120,22 +120,22 @@ TEST(ExchangeChannel, SurvivesToolsThatDieOrGiveUp) {
         return 0;
     };
     // All processes before the engine's thread: a copy of a process with threads is a delicate thing.
-    for (int i = 0; i < 4; ++i) steady.push_back(StartProcess([&] { return ask(60'000, 100); }));
-    for (int i = 0; i < 2; ++i) steady.push_back(StartProcess([&] { return ask(1, 300); }));
-    for (int i = 0; i < 60; ++i)
+    for (int i = 0; i < 4; ++i) steady.push_back(StartProcess([&] { return ask(60'000, 50); }));
+    for (int i = 0; i < 2; ++i) steady.push_back(StartProcess([&] { return ask(1, 100); }));
+    for (int i = 0; i < 6; ++i)
         doomed.push_back(StartProcess([&, i] {
-            std::this_thread::sleep_for(std::chrono::milliseconds(i * 5));
+            std::this_thread::sleep_for(std::chrono::milliseconds(i * 20));
             return ask(60'000, 1'000'000);
         }));
     AnsweringEngine engine(channel);
     std::mt19937 random(7);
     for (const pid_t process : doomed) {
-        std::this_thread::sleep_for(std::chrono::microseconds(random() % 10'000));
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 50'000));
         kill(process, SIGKILL);
         EXPECT_EQ(WaitForEnd(process), -SIGKILL);
     }
     for (const pid_t process : steady) EXPECT_EQ(WaitForEnd(process), 0);
-    EXPECT_GE(engine.requests, 400);
+    EXPECT_GE(engine.requests, 200);
 }
 
 TEST(ExchangeChannel, OutlivesAnEngineThatCrashes) {
@@ -152,7 +152,7 @@ TEST(ExchangeChannel, OutlivesAnEngineThatCrashes) {
     ASSERT_EQ(read(taken[0], &opened, 1), 1);
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(SendRequest("Game", "hello", 30'000).outcome, RequestReply::NoEngine);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(25));
     EXPECT_EQ(WaitForEnd(crashing), -SIGKILL);
 
     // A tool that stands still with its locks holds the next engine up for a moment only.

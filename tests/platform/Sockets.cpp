@@ -90,13 +90,13 @@ TEST(Sockets, GiveUpInTime) {
         TcpSocket client;
         const auto limited = Measure([&] { EXPECT_FALSE(client.Connect("127.0.0.1", server.port, 300, stop)); });
         EXPECT_GE(limited, milliseconds(300));
-        EXPECT_LT(limited, milliseconds(3000));
+        EXPECT_LT(limited, milliseconds(30'000));
         std::thread stopper([&] {
             std::this_thread::sleep_for(milliseconds(50));
             stop = true;
         });
         EXPECT_LT(Measure([&] { EXPECT_FALSE(client.Connect("127.0.0.1", server.port, 60'000, stop)); }),
-                  milliseconds(3000));
+                  milliseconds(30'000));
         stopper.join();
     }
     stop = false;

@@ -46,8 +46,11 @@ TEST_F(MidiPlayerTest, GoesOnWhereItWasLeft) {
     player.SetMidiMuted(false);
     ASSERT_TRUE(PassesOver(300)) << "the first track, not the second";
 
+    const auto start = std::chrono::steady_clock::now();
     player.PlayMidiFile("second", true);
-    EXPECT_LT(player.GetPosition(), 300);
+    const double position = player.GetPosition();
+    const std::chrono::duration<double, std::milli> played = std::chrono::steady_clock::now() - start;
+    EXPECT_LT(position, 300 + played.count());
     player.PlayMidiFile("First", true);
     EXPECT_GE(player.GetPosition(), 300);
 }

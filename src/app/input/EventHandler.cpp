@@ -20,7 +20,7 @@
 namespace {
 
 constexpr float ZoomStep = 1.25f;
-constexpr uint64_t SettlingTime = 200;  // in milliseconds
+constexpr uint64_t SettlingTime = 200'000'000;  // in nanoseconds, as SDL's events tell theirs
 
 struct PendingResize {
     Size size;
@@ -221,7 +221,7 @@ void HandleEvent(const SDL_Event& event) {
             GetApp().myWindowGeometryChanged = true;
             break;
         case SDL_EVENT_WINDOW_RESIZED:
-            pendingResize = {{event.window.data1, event.window.data2}, SDL_GetTicks()};
+            pendingResize = {{event.window.data1, event.window.data2}, event.window.timestamp};
             break;
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED:
         case SDL_EVENT_WINDOW_DISPLAY_SCALE_CHANGED:
@@ -242,8 +242,8 @@ void HandleEvent(const SDL_Event& event) {
     }
 }
 
-std::optional<Size> TakeSettledWindowSize() {
-    if (!pendingResize || SDL_GetTicks() - pendingResize->time < SettlingTime) return std::nullopt;
+std::optional<Size> TakeSettledWindowSize(uint64_t now) {
+    if (!pendingResize || now - pendingResize->time < SettlingTime) return std::nullopt;
     return std::exchange(pendingResize, std::nullopt)->size;
 }
 

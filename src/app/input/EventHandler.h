@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 
 #include "common/Geometry.h"
@@ -10,8 +11,9 @@ union SDL_Event;
 // thread.
 void HandleEvent(const SDL_Event& event);
 
-// The new size of the window, once it has had it for a moment; while somebody drags its edge there is none.
-std::optional<Size> TakeSettledWindowSize();
+// The new size of the window, once it has had it for a moment; while somebody drags its edge there is none. "now" as
+// SDL_GetTicksNS tells it.
+std::optional<Size> TakeSettledWindowSize(uint64_t now);
 
 // Some systems hold the program up for as long as the user moves or resizes the window. Sound and music go on between
 // these two calls all the same.
