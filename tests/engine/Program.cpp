@@ -2,6 +2,7 @@
 #include <signal.h>
 
 #include <chrono>
+#include <filesystem>
 #include <thread>
 
 #include "tests/engine/RunningGame.h"
@@ -22,6 +23,7 @@ TEST(Program, CarriesOutRequestsAndEndsInOrder) {
         EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
     }
     game.Start();
+    EXPECT_FALSE(std::filesystem::exists(game.GetDirectory() + "/None")) << "nobody uses the network";
     game.Run("quit");
     EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
 }
