@@ -211,6 +211,23 @@ TEST_F(WorldFile, IsSavedWhenItsFilesHaveGone) {
     }
 }
 
+TEST_F(WorldFile, TellsWhatIsMissing) {
+    const auto load = [&](bool useBackup = false) {
+        testing::internal::CaptureStderr();
+        EXPECT_TRUE(Load("Meadow", useBackup)) << loadError;
+        return testing::internal::GetCapturedStderr();
+    };
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_THAT(load(), Not(HasSubstr("Meadow")));
+    ASSERT_TRUE(theWorld->Save());
+    game.Write(archive + ".tmp", "half a wor");
+    EXPECT_THAT(load(), HasSubstr("The last save of the world \"Meadow\" was cut off."));
+    EXPECT_THAT(load(), Not(HasSubstr("Meadow"))) << "once is enough";
+    EXPECT_THAT(load(true), HasSubstr("The file of the world \"Meadow\" is missing or damaged."));
+    std::filesystem::remove(archive);
+    EXPECT_THAT(load(), HasSubstr("The file of the world \"Meadow\" is missing or damaged."));
+}
+
 TEST_F(WorldFile, MayHaveItsOldName) {
     ASSERT_TRUE(theWorld->Save());
     const std::string stored = ReadArchive();
