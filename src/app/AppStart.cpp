@@ -77,7 +77,7 @@ bool App::Init() {
 
 bool App::ClaimSingleInstance() {
     enum Answer { Retry, Cancel };
-    while (!platform::TakeInstanceLock(myGameName)) {
+    while (!platform::TakeInstanceLock(myGameName, DirectoryManager::GetMainDirectory(WorldsDirectory, true))) {
         if (myIsScreenSaver) platform::EndProcessNow(-1);
         platform::Question question;
         question.title = myGameName;

@@ -107,7 +107,9 @@ bool ReadGame() {
         return false;
     }
     if (!DirectoryManager::ReadFromConfigurationFiles()) return false;
-    ApplyPendingUpdates();
+    // Another engine may be using the files that would be replaced.
+    if (platform::TakeInstanceLock(GetApp().myGameName, DirectoryManager::GetMainDirectory(WorldsDirectory, true)))
+        ApplyPendingUpdates();
     return GetApp().RefreshCatalogue();
 }
 

@@ -52,9 +52,14 @@ TEST(Program, TicksTwentyTimesASecondAndSleepsInBetween) {
 TEST(Program, RunsOnceForEachGame) {
     RunningGame game;
     game.Start();
-    const ProgramEnd second = RunProgram("lantern", {}, game.GetDirectory());
-    EXPECT_EQ(second.exitCode, 0);
-    EXPECT_THAT(second.output, HasSubstr("Testgame is running already."));
+    // In the same session, and in another one or by another user.
+    const TestFolder otherSession;
+    std::filesystem::permissions(otherSession.Path(), std::filesystem::perms::owner_all);
+    for (const std::string& session : {std::string(getenv("XDG_RUNTIME_DIR")), otherSession.Path()}) {
+        const ProgramEnd second = RunProgram("lantern", {}, game.GetDirectory(), {{"XDG_RUNTIME_DIR", session}});
+        EXPECT_EQ(second.exitCode, 0);
+        EXPECT_THAT(second.output, HasSubstr("Testgame is running already."));
+    }
     EXPECT_EQ(game.Run("outs \"still here\""), "still here");
 }
 
