@@ -78,7 +78,7 @@ class App {
     // Does the world allow the keys for authors?
     bool DebugKeysEnabled() const;
     bool IsDebugShiftHeld() const;
-    // Where creatures arrive over the network, and where they wait to leave; made when missing.
+    // Where creatures arrive over the network, and where they wait to leave. Made for whoever uses it.
     std::string GetWarpInDirectory() const;
     std::string GetWarpOutDirectory() const;
 

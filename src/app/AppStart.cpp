@@ -17,6 +17,7 @@
 #include "persistence/FilePath.h"
 #include "platform/Dialogs.h"
 #include "platform/Files.h"
+#include "platform/LateWrites.h"
 #include "platform/Process.h"
 #include "script/language/LanguageAssembly.h"
 #include "script/language/SyntaxFile.h"
@@ -44,6 +45,8 @@ bool App::Init() {
     // What an engine that has crashed has left behind.
     SetCreatureGalleryDirectory(DirectoryManager::GetMainDirectory(CreatureDatabaseDirectory));
     DeleteCreatureGalleryFiles();
+    for (int32_t kind = 0; kind < DirectoryKindCount; ++kind)
+        platform::DeleteUnfinishedFiles(DirectoryManager::GetMainDirectory(kind, true));
     Log("Loading modules");
     if (!LoadModules()) return false;
     Log("Loading syntax tables");
@@ -74,7 +77,7 @@ bool App::Init() {
 
 bool App::ClaimSingleInstance() {
     enum Answer { Retry, Cancel };
-    while (!platform::TakeInstanceLock(myGameName)) {
+    while (!platform::TakeInstanceLock(myGameName, DirectoryManager::GetMainDirectory(WorldsDirectory, true))) {
         if (myIsScreenSaver) platform::EndProcessNow(-1);
         platform::Question question;
         question.title = myGameName;

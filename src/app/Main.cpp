@@ -12,6 +12,7 @@
 #include "app/input/InputQueue.h"
 #include "app/MainLoop.h"
 #include "app/requests/RequestChannel.h"
+#include "app/settings/Settings.h"
 #include "app/SystemDescription.h"
 #include "common/ConfigFile.h"
 #include "common/ErrorReport.h"
@@ -100,12 +101,15 @@ void TakeCommandLine(const CommandLine& commandLine) {
 // The settings, and all texts. False when the program cannot go on.
 bool ReadGame() {
     if (!GetApp().LoadConfiguration()) {
-        ShowErrorMessage("NLE0015: Parsing error reading in configuration file, machine.cfg or user.cfg",
-                         "InitInstance");
+        ShowErrorMessage(
+            "NLE0015: Parsing error reading in configuration file, machine.cfg or user.cfg\n" + FindMalformedSetting(),
+            "InitInstance");
         return false;
     }
     if (!DirectoryManager::ReadFromConfigurationFiles()) return false;
-    ApplyPendingUpdates();
+    // Another engine may be using the files that would be replaced.
+    if (platform::TakeInstanceLock(GetApp().myGameName, DirectoryManager::GetMainDirectory(WorldsDirectory, true)))
+        ApplyPendingUpdates();
     return GetApp().RefreshCatalogue();
 }
 

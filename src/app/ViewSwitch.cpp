@@ -49,10 +49,11 @@ static bool IsGameDirectory(const std::string& path) {
     return false;
 }
 
-// Of the user of the network; made when missing.
+// Of the user of the network, for whom it is made when missing.
 static std::string GetUserDirectory(const std::string& name) {
     // The name comes from the user or from a server.
     std::string user = theNetwork ? theNetwork->GetNickname() : std::string();
+    const bool isSomebody = !user.empty();
     ToLowerInPlace(user);
     // The game itself may be installed where only the system writes.
     std::string path = DirectoryManager::GetMainDirectory(UsersDirectory, true);
@@ -60,7 +61,7 @@ static std::string GetUserDirectory(const std::string& name) {
     if (!IsPlainName(user) || IsGameDirectory(path + user + "/")) user = "None";
     for (const std::string& folder : {user, name}) {
         path += folder + "/";
-        platform::MakeDirectory(path);
+        if (isSomebody) platform::MakeDirectory(path);
     }
     return path;
 }

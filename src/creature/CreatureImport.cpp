@@ -195,14 +195,16 @@ bool ReadPackage(const std::string& package, Read read) {
 }
 
 // Should the world not be saved any more, the creature is there again.
-void MoveToPorch(const std::string& package) {
+bool MoveToPorch(const std::string& package) {
     const std::string fileName = package.substr(package.find_last_of("/:\\") + 1);
     std::string porch;
-    if (DirectoryManager::GetWorldDirectory("Porch", porch, true) &&
-        platform::ReplaceFile(package, porch + fileName, platform::Flush::Later))
-        theWorld->ExcludeFromPorch(fileName);
-    else
+    if (!DirectoryManager::GetWorldDirectory("Porch", porch, true) ||
+        !platform::ReplaceFile(package, porch + fileName, platform::Flush::Later)) {
         FlightRecorder::Log(FlightRecorder::Trouble, "Couldn't move %s to the porch", package);
+        return false;
+    }
+    theWorld->ExcludeFromPorch(fileName);
+    return true;
 }
 
 // With files of its own.
@@ -250,10 +252,12 @@ CreatureImport::Result CreatureImport::Run(const std::string& name, bool keepsPa
     }
 
     if (arrival->IsItself()) arrival->JoinHistories();
-    if (arrival->IsWarp())
-        platform::DeleteFile(package);
-    else if (!keepsPackage)
+    if (arrival->IsWarp()) {
+        // Where it lies, it would bring the creature once more.
+        if (!MoveToPorch(package)) platform::DeleteFile(package);
+    } else if (!keepsPackage) {
         MoveToPorch(package);
+    }
     creature = arrived;
     return arrival->IsItself() ? AsItself : AsClone;
 }

@@ -2,6 +2,7 @@
 #include "common/pray/PrayManager.h"
 #include "network/NetworkImplementation.h"
 #include "platform/Files.h"
+#include "platform/LateWrites.h"
 #include "platform/SecretStore.h"
 #include "world/World.h"
 
@@ -55,4 +56,5 @@ void NetworkImplementation::SetWarpDirectories(const std::string& out, const std
     // What has arrived already is for the last user.
     manager.PumpIncoming();
     manager.warpInDirectory = in;
+    platform::DeleteUnfinishedFiles(in);
 }

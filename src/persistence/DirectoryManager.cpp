@@ -10,6 +10,7 @@
 
 #include "common/ConfigFile.h"
 #include "common/ErrorReport.h"
+#include "common/FileNames.h"
 #include "platform/Files.h"
 #include "platform/SystemInfo.h"
 
@@ -233,8 +234,8 @@ bool DirectoryManager::GetWorldDirectory(const std::string& folder, std::string&
     path.clear();
     if (destroyed) return false;
     const std::string world = worldName.empty() && currentWorldName ? currentWorldName() : worldName;
-    // Scripts name worlds too: none may lead out of the worlds directory.
-    if (LeadsOut(world)) return false;
+    // Scripts name worlds too: none may lead out of the worlds directory, or be that directory.
+    if (!world.empty() && !IsPlainName(world)) return false;
     path = GetMainDirectory(WorldsDirectory);
     if (!world.empty()) path += world + "/";
     path += folder + "/";

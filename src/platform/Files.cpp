@@ -14,6 +14,7 @@
 
 #include "platform/Descriptor.h"
 #include "platform/DirectoryCache.h"
+#include "platform/LateWrites.h"
 #include "platform/TextEncoding.h"
 
 namespace fs = std::filesystem;
@@ -85,6 +86,15 @@ bool FlushPath(const std::string& path) {
     return file.IsOpen() && (Repeat([&] { return fsync(file); }) == 0 || errno == EINVAL);
 }
 
+// After a change of the directory that the path lies in.
+void FinishChange(const std::string& path, Flush flush) {
+    ForgetParent(path);
+    if (flush == Flush::ToDisk)
+        FlushPath(GetParent(path));
+    else
+        FlushLater(path);
+}
+
 bool WriteAll(int descriptor, std::string_view bytes) {
     while (!bytes.empty()) {
         const ssize_t written = Repeat([&] { return write(descriptor, bytes.data(), bytes.size()); });
@@ -150,8 +160,7 @@ class UnfinishedFile {
         const bool renamed = replace ? rename(path.c_str(), target.c_str()) == 0 : RenameWithoutReplacing(path, target);
         if (!renamed) return false;
         path.clear();
-        ForgetParent(target);
-        if (flush == Flush::ToDisk) FlushPath(GetParent(target));
+        FinishChange(target, flush);
         return true;
     }
 
@@ -281,8 +290,7 @@ bool ReplaceFile(std::string_view from, std::string_view to, Flush flush) {
     if (flush == Flush::ToDisk && !FlushPath(source)) return false;
     if (rename(source.c_str(), target.c_str()) == 0) {
         ForgetParent(source);
-        ForgetParent(target);
-        if (flush == Flush::ToDisk) FlushPath(GetParent(target));
+        FinishChange(target, flush);
         return true;
     }
     if (errno != EXDEV) return false;
@@ -301,7 +309,7 @@ bool RenameNew(std::string_view from, std::string_view to) {
     const std::string target = ResolvePath(to);
     if (!RenameWithoutReplacing(source, target)) return false;
     ForgetParent(source);
-    ForgetParent(target);
+    FinishChange(target, Flush::Later);
     return true;
 }
 
@@ -343,7 +351,7 @@ bool MakeDirectory(std::string_view path) {
     struct stat state;
     if (!Locate(native, state)) {
         if (mkdir(native.c_str(), 0777) == 0) {
-            ForgetParent(native);
+            FinishChange(native, Flush::Later);
             return true;
         }
         // Somebody else may have been quicker.

@@ -13,6 +13,7 @@
 
 #include "platform/Descriptor.h"
 #include "platform/Dialogs.h"
+#include "platform/Files.h"
 #include "platform/SystemInfo.h"
 
 namespace fs = std::filesystem;
@@ -24,18 +25,24 @@ std::string GetProgramPath() {
     return fs::read_symlink("/proc/self/exe", error).string();
 }
 
-bool TakeInstanceLock(const std::string& game) {
-    static Descriptor lock;  // open until the process ends
-    const auto directory = GetPrivateDirectory(Private::RunTime);
-    if (!directory) return true;
-    std::string name = game;
-    std::replace(name.begin(), name.end(), '/', '_');
-    const std::string path = *directory + "/" + name + "_unique";
-    Descriptor file(Repeat([&] { return open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600); }));
+// Until the file is closed. False only when somebody else has locked it.
+static bool Lock(const std::string& path, int flags, Descriptor& lock) {
+    if (lock.IsOpen()) return true;
+    Descriptor file(Repeat([&] { return open(path.c_str(), flags | O_CLOEXEC, 0600); }));
     if (file.IsOpen() && Repeat([&] { return flock(file, LOCK_EX | LOCK_NB); }) != 0 && errno == EWOULDBLOCK)
         return false;
     lock = std::move(file);
     return true;
+}
+
+bool TakeInstanceLock(const std::string& game, const std::string& folder) {
+    static Descriptor folderLock, gameLock;  // open until the process ends
+    if (!Lock(ResolvePath(folder), O_RDONLY | O_DIRECTORY, folderLock)) return false;
+    const auto directory = GetPrivateDirectory(Private::RunTime);
+    if (!directory) return true;
+    std::string name = game;
+    std::replace(name.begin(), name.end(), '/', '_');
+    return Lock(*directory + "/" + name + "_unique", O_RDWR | O_CREAT, gameLock);
 }
 
 namespace {

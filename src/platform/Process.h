@@ -6,8 +6,9 @@ namespace platform {
 
 std::string GetProgramPath();
 
-// One engine for each game: held until the process ends, however it ends. False only when another engine holds it.
-bool TakeInstanceLock(const std::string& game);
+// One engine for each game of a session, and for each folder of worlds, whatever session or user it belongs to. Held
+// until the process ends, however it ends; asking again does no harm. False only when another engine is there.
+bool TakeInstanceLock(const std::string& game, const std::string& folder);
 
 // Before SDL_Init. SIGINT, SIGTERM and SIGHUP ask for an end in order; a second one ends the process at once.
 void InstallQuitSignals();

@@ -94,6 +94,14 @@ void World::MovePendingFilesToAttic() {
     filesPendingAttic = std::move(pending);
 }
 
+// Without a user of the network there is no such folder yet.
+static std::string MakeWarpInDirectory() {
+    const std::string path = GetApp().GetWarpInDirectory();
+    for (size_t end = path.find('/'); end != std::string::npos; end = path.find('/', end + 1))
+        platform::MakeDirectory(path.substr(0, end + 1));
+    return path;
+}
+
 void World::ImportPorchFiles() {
     const std::string porch = GetFolder("Porch");
     std::vector<std::string> files;
@@ -102,7 +110,7 @@ void World::ImportPorchFiles() {
         const bool isExcluded = std::ranges::find(porchExclusions, file) != porchExclusions.end();
         if (!isExcluded) {
             const bool isWarp = file.size() > 4 && file.ends_with(".warp");
-            const std::string target = (isWarp ? GetApp().GetWarpInDirectory()
+            const std::string target = (isWarp ? MakeWarpInDirectory()
                                                : DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory, true)) +
                                        file;
             // A newer file of that name stands for the creature. But one that could not be copied waits here.

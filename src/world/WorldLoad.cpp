@@ -6,16 +6,37 @@
 #include "app/App.h"
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
+#include "common/FlightRecorder.h"
 #include "display/cameras/MainCamera.h"
 #include "network/ModuleInterface.h"
 #include "persistence/QuillarksArchive.h"
+#include "platform/Dialogs.h"
 #include "platform/Files.h"
+#include "platform/LateWrites.h"
 #include "platform/Threads.h"
 #include "script/scriptorium/ZlkInstaller.h"
 #include "world/World.h"
 
 static bool FileExists(const std::string& path) {
     return platform::GetFileInfo(path).has_value();
+}
+
+// Of a program that was killed.
+static void DeleteUnfinishedFiles(const std::string& directory) {
+    platform::DeleteUnfinishedFiles(directory);
+    std::vector<std::string> folders;
+    ListSubdirectories(directory, folders);
+    for (const std::string& folder : folders) platform::DeleteUnfinishedFiles(directory + folder);
+}
+
+static void ReportLostPlay(const std::string& text) {
+    FlightRecorder::Log(FlightRecorder::Error, "%s", text);
+    platform::Question question;
+    question.title = GetApp().myGameName;
+    question.text = text;
+    question.buttons = {"Continue"};
+    question.escapeButton = 0;
+    AskInWindow(question);
 }
 
 const char* GetWorldArchiveName() {
@@ -44,12 +65,15 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     camera.SetDrawWithoutPresenting(true);
     camera.Tick();
     platform::MakeDirectory(GetDirectory());
+    DeleteUnfinishedFiles(GetDirectory());
     // With the texts and packages of this world.
     GetApp().RefreshCatalogue();
 
     const std::string path = GetDirectory() + GetWorldArchiveName();
     const std::string legacyPath = GetDirectory() + legacyArchiveName;
     const std::string backupPath = path + ".bak";
+    const std::string unfinishedPath = path + ".tmp";
+    bool isFromBackup = false;
     if (!useBackup && FileExists(path)) {
         LoadFromFile(path, treatVersion59As60);
         loadedFromPrimaryArchive = true;
@@ -58,6 +82,8 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
         loadedFromPrimaryArchive = true;
     } else if (useBackup || FileExists(backupPath)) {
         LoadFromFile(backupPath, treatVersion59As60);
+        isFromBackup = true;
+        FlightRecorder::Log(FlightRecorder::Error, "World '%s' was loaded from its backup", name);
     } else {
         FillNewWorld();
     }
@@ -70,6 +96,14 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     GetAgentManager().BroadcastEvent(ScriptEvent::WorldLoaded, ZELKVar(AgentHandle()));
     for (ModuleInterface* const module : theModules) module->WorldLoaded();
     camera.Refresh();
+
+    if (!useBackup && FileExists(unfinishedPath))
+        ReportLostPlay("The last save of the world \"" + name +
+                       "\" was cut off. What was played since the save before it is missing.");
+    else if (isFromBackup)
+        ReportLostPlay("The file of the world \"" + name +
+                       "\" is missing or damaged. The game goes on from its backup, which is older.");
+    platform::DeleteFile(unfinishedPath);
     return true;
 }
 

@@ -7,12 +7,14 @@
 #include "common/FlightRecorder.h"
 #include "persistence/QuillarksArchive.h"
 #include "platform/Files.h"
+#include "platform/LateWrites.h"
 #include "platform/Threads.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
-// A world is written beside its file and replaces it when all is on the disk. Whatever happens meanwhile, the old file
-// or the new one is there, whole.
+// A world is written beside its file and replaces it when all is on the disk: the world itself, and the genomes,
+// photographs and other files that were made since the last save, for which nobody has waited until now. Whatever
+// happens meanwhile, the old file or the new one is there, whole, and with all that it counts on.
 
 static constexpr char source[] = "World::Save";
 
@@ -21,6 +23,36 @@ bool WantsCompatibleSaves() {
     UserConfig().GetInteger("CompatibleSaves", isWanted);
     return isWanted != 0;
 }
+
+namespace {
+
+// At work while the world is written.
+class OtherFiles {
+  public:
+    OtherFiles() : isStarted(thread.Start([this] { Flush(); })) {}
+    ~OtherFiles() { thread.Join(); }
+    OtherFiles(const OtherFiles&) = delete;
+    OtherFiles& operator=(const OtherFiles&) = delete;
+
+    void Finish() {
+        if (isStarted)
+            thread.Join();
+        else
+            Flush();
+        if (error != 0)
+            throw BasicException("Could not write the files that belong to the world: system error " +
+                                 std::to_string(error));
+    }
+
+  private:
+    void Flush() { error = platform::FlushWrites() ? 0 : errno; }
+
+    int error = 0;
+    platform::Thread thread;
+    bool isStarted;
+};
+
+}  // namespace
 
 bool World::Save() {
     if (name.empty()) {
@@ -39,7 +71,12 @@ bool World::Save() {
     const std::string temporaryPath = path + ".tmp";
     bool isSaved = false;
     try {
+        // The player may have moved or deleted them.
+        platform::MakeDirectory(DirectoryManager::GetMainDirectory(WorldsDirectory, true));
+        platform::MakeDirectory(GetDirectory());
+        OtherFiles otherFiles;
         WriteFile(temporaryPath);
+        otherFiles.Finish();
         InstallFile(temporaryPath, path);
         isSaved = true;
     } catch (const std::exception& error) {
@@ -75,12 +112,11 @@ void World::InstallFile(const std::string& temporaryPath, const std::string& pat
         throw BasicException(FormatFileError(failure, to, "system error " + std::to_string(errno)));
     };
     const std::string backupPath = path + ".bak";
-    const bool keepsBackup = loadedFromPrimaryArchive;
-    if (keepsBackup) {
-        const std::string legacyPath = GetDirectory() + legacyArchiveName;
-        const bool isLegacy = !platform::GetFileInfo(path) && platform::GetFileInfo(legacyPath);
-        replace("Could not update world backup", isLegacy ? legacyPath : path, backupPath);
-    }
+    const std::string legacyPath = GetDirectory() + legacyArchiveName;
+    const std::string& loadedPath = platform::GetFileInfo(path) ? path : legacyPath;
+    // When it has gone, the world that lives is all that is left.
+    const bool keepsBackup = loadedFromPrimaryArchive && platform::GetFileInfo(loadedPath);
+    if (keepsBackup) replace("Could not update world backup", loadedPath, backupPath);
     try {
         replace("Could not install new world archive", temporaryPath, path);
     } catch (const BasicException&) {

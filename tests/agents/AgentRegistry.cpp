@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <sstream>
+
 #include "agents/manager/AgentSpatialIndex.h"
+#include "persistence/QuillarksArchive.h"
 #include "tests/world/WorldTest.h"
 
 using testing::ElementsAre;
@@ -149,4 +152,19 @@ TEST_F(AgentRegistry, KillsEveryAgentOnceAndThePointerLast) {
     EXPECT_EQ(kills, "bap");
     EXPECT_EQ(manager.CountByClassifier({}), 0);
     EXPECT_EQ(theAgentSpatialIndex.CountAgents(), 0);
+}
+
+// The numbers of agents that have long gone are used again.
+TEST_F(AgentRegistry, GivesNoAgentANumberThatMeansNone) {
+    for (const uint32_t last : {0xFFFFFFFD, 0xFFFFFFFE, 0xFFFFFFFF}) {
+        std::ostringstream output;
+        QuillarksArchive stored(output, QuillarksArchive::CurrentVersion);
+        for (const uint32_t field : {0u, 0u, 0u, last, 0u}) stored.Write(field);
+        stored.Close();
+        std::istringstream input(output.str());
+        QuillarksArchive archive(input);
+        ASSERT_TRUE(manager.Read(archive));
+        EXPECT_EQ(Add({2, 1, 1}).uniqueId, last == 0xFFFFFFFD ? 0xFFFFFFFE : 1);
+        manager.KillAllAgents();
+    }
 }

@@ -2,6 +2,7 @@
 #include <signal.h>
 
 #include <chrono>
+#include <filesystem>
 #include <thread>
 
 #include "tests/engine/RunningGame.h"
@@ -22,6 +23,7 @@ TEST(Program, CarriesOutRequestsAndEndsInOrder) {
         EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
     }
     game.Start();
+    EXPECT_FALSE(std::filesystem::exists(game.GetDirectory() + "/None")) << "nobody uses the network";
     game.Run("quit");
     EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
 }
@@ -53,9 +55,14 @@ TEST(Program, TicksTwentyTimesASecondAndSleepsInBetween) {
 TEST(Program, RunsOnceForEachGame) {
     RunningGame game;
     game.Start();
-    const ProgramEnd second = RunProgram("lantern", {}, game.GetDirectory());
-    EXPECT_EQ(second.exitCode, 0);
-    EXPECT_THAT(second.output, HasSubstr("Testgame is running already."));
+    // In the same session, and in another one or by another user.
+    const TestFolder otherSession;
+    std::filesystem::permissions(otherSession.Path(), std::filesystem::perms::owner_all);
+    for (const std::string& session : {std::string(getenv("XDG_RUNTIME_DIR")), otherSession.Path()}) {
+        const ProgramEnd second = RunProgram("lantern", {}, game.GetDirectory(), {{"XDG_RUNTIME_DIR", session}});
+        EXPECT_EQ(second.exitCode, 0);
+        EXPECT_THAT(second.output, HasSubstr("Testgame is running already."));
+    }
     EXPECT_EQ(game.Run("outs \"still here\""), "still here");
 }
 
@@ -69,7 +76,7 @@ TEST(Program, SaysWhatKeepsItFromStarting) {
         std::vector<std::pair<std::string, std::string>> environment = {};
     };
     const Case cases[] = {
-        {"settings", "user.cfg", "one two three", 0, "NLE0015: Parsing error reading in configuration file"},
+        {"settings", "user.cfg", "one two three", 0, "user.cfg, line 1: one two three"},
         {"folders", "machine.cfg", "\"Main Directory\" nowhere", 0, "NLE0002: The following directory doesn't exist"},
         {"texts", "Catalogue/fixture.catalogue", "", 1, "CLE0015: Couldn't find Tag \"Agent Categories\""},
         {"module", "engine-other.dll", "", 0, "\"engine-other.dll\" is a second network module"},

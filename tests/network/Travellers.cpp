@@ -74,6 +74,9 @@ TEST_F(Travellers, LeaveOneWorldAndArriveInAnother) {
     ASSERT_TRUE(creature.IsCreature());
     EXPECT_EQ(GetMoniker(creature), moniker);
     EXPECT_EQ(GetEvents(moniker).back(), LifeEvent::WarpedIn);
+    // Nobody else has it: until the world is saved, the file that it came in is kept.
+    EXPECT_EQ(CountFiles(network.manager.warpInDirectory), 0u);
+    EXPECT_EQ(CountFiles("My Worlds/Meadow/Porch"), 1u);
 }
 
 TEST_F(Travellers, ArePackagesToo) {

@@ -147,8 +147,10 @@ TEST_F(DirectoryManagerTest, GivesAWorldItsOwnFolders) {
     EXPECT_EQ(path, "./My Worlds/Pond/Journal/");
 
     fs::create_directories("Journal");
-    EXPECT_FALSE(DirectoryManager::GetWorldDirectory("Journal", path, true, ".."));
-    EXPECT_EQ(path, "");
+    for (const char* const name : {"..", ".", "Garden/.."}) {
+        EXPECT_FALSE(DirectoryManager::GetWorldDirectory("Journal", path, true, name)) << name;
+        EXPECT_EQ(path, "") << name;
+    }
 }
 
 }  // namespace

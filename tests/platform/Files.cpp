@@ -5,6 +5,7 @@
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -14,6 +15,7 @@
 #include <thread>
 
 #include "platform/DirectoryCache.h"
+#include "platform/LateWrites.h"
 #include "tests/Support.h"
 
 namespace fs = std::filesystem;
@@ -180,6 +182,22 @@ TEST(Files, ReplacesWholeFilesOrLeavesThemAlone) {
     size_t entries = 0;
     for (const auto& entry : fs::directory_iterator(folder.Path())) entries += entry.exists();
     EXPECT_EQ(entries, 2u);
+}
+
+TEST(Files, ForgetsWhatKilledProgramsWereWriting) {
+    const pid_t killed = fork();
+    if (killed == 0) _exit(0);
+    waitpid(killed, nullptr, 0);
+    const TestFolder folder;
+    const auto write = [&](pid_t writer) {
+        return folder.Write(".lantern-unfinished-" + std::to_string(writer) + "-0", "half a sent");
+    };
+    const std::string left = write(killed), underWay = write(getpid()), other = folder.Write("letter", "x");
+    DeleteUnfinishedFiles(folder.Path());
+    EXPECT_FALSE(fs::exists(left));
+    EXPECT_TRUE(fs::exists(underWay));
+    EXPECT_TRUE(fs::exists(other));
+    DeleteUnfinishedFiles(folder / "nowhere");
 }
 
 TEST(Files, RenamesAndCopiesOnlyWhereAsked) {

@@ -27,25 +27,35 @@ int RunInProcess(const std::function<int()>& body) {
 
 }  // namespace
 
-TEST(Process, OneEngineForEachGameUntilItEnds) {
+TEST(Process, OneEngineForEachGameAndFolderUntilItEnds) {
+    const TestFolder folder;
+    for (const char* const name : {"worlds", "other worlds"}) std::filesystem::create_directory(folder / name);
     int ready[2], done[2];
     ASSERT_EQ(pipe(ready), 0);
     ASSERT_EQ(pipe(done), 0);
     const pid_t engine = fork();
     if (engine == 0) {
         close(done[1]);
-        char byte = TakeInstanceLock("Some/Game") ? 'y' : 'n';
+        char byte = TakeInstanceLock("Some/Game", folder / "worlds") ? 'y' : 'n';
         if (write(ready[1], &byte, 1) == 1 && read(done[0], &byte, 1) == 0) raise(SIGKILL);
         _exit(1);
     }
     char taken = '?';
     ASSERT_EQ(read(ready[0], &taken, 1), 1);
     EXPECT_EQ(taken, 'y');
-    EXPECT_EQ(RunInProcess([] { return TakeInstanceLock("Some/Game"); }), 0);
-    EXPECT_EQ(RunInProcess([] { return TakeInstanceLock("Other Game"); }), 1);
+    const auto take = [&](const char* game, const char* worlds) {
+        return RunInProcess([&] {
+            const bool isTaken = TakeInstanceLock(game, folder / worlds);
+            return isTaken == TakeInstanceLock(game, folder / worlds) ? isTaken : -1;
+        });
+    };
+    EXPECT_EQ(take("Some/Game", "other worlds"), 0);
+    EXPECT_EQ(take("Other Game", "Worlds"), 0);
+    EXPECT_EQ(take("Other Game", "other worlds"), 1);
+    EXPECT_EQ(take("Other Game", "nowhere"), 1);
     for (const int file : {ready[0], ready[1], done[0], done[1]}) close(file);
     waitpid(engine, nullptr, 0);
-    EXPECT_EQ(RunInProcess([] { return TakeInstanceLock("Some/Game"); }), 1) << "however the engine has ended";
+    EXPECT_EQ(take("Some/Game", "worlds"), 1) << "however the engine has ended";
 }
 
 TEST(Process, FirstSignalAsksAndSecondOneEnds) {

@@ -1,17 +1,21 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <zlib.h>
 
 #include <chrono>
 #include <filesystem>
+#include <functional>
 #include <random>
 #include <sstream>
 
 #include "app/App.h"
 #include "common/ConfigFile.h"
+#include "creature/genome/Genome.h"
+#include "creature/genome/Moniker.h"
 #include "creature/histories/CreatureHistories.h"
 #include "display/images/TintManager.h"
 #include "persistence/QuillarksArchive.h"
@@ -20,8 +24,23 @@
 #include "tests/world/WorldTest.h"
 #include "world/map/Map.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+std::function<void(const std::string&)> whenFlushed;
+
+}  // namespace
+
+// Nobody sees whether a file is on the disk until the power fails; but all have to go this way.
+extern "C" int fsync(int file) {
+    std::error_code error;
+    if (whenFlushed) whenFlushed(std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file), error));
+    return int(syscall(SYS_fsync, file));
+}
 
 namespace {
 
@@ -155,6 +174,60 @@ TEST_F(WorldFile, KeepsWhatWasLoadedAsTheBackup) {
     EXPECT_EQ(ReadArchive(".bak"), loaded);
 }
 
+TEST_F(WorldFile, TakesItsPlaceWhenAllThatItCountsOnIsOnTheDisk) {
+    const std::string top = std::filesystem::current_path().string() + "/";
+    std::vector<std::string> flushed;
+    whenFlushed = [&](const std::string& path) {
+        if (!Exists(archive)) flushed.push_back(path.substr(std::min(path.size(), top.size())));
+    };
+    const std::string genome = GenomeFilePath("001-fern");
+    Genome::Parse("dna3genegend", "001-fern").Write(genome);
+    Run("file oope 1 \"diary\" 0 outs \"fern was born\" file oclo");
+    platform::WriteWholeFile("Images/new.s16", "x", platform::Flush::Later);
+    platform::ReplaceFile("Images/new.s16", "Images/birth.s16", platform::Flush::Later);
+    EXPECT_THAT(flushed, ElementsAre()) << "who plays does not wait for the disk";
+    EXPECT_TRUE(theWorld->Save());
+    for (const char* const path : {"Genetics", "Genetics/001-fern.gen", "Images", "Images/birth.s16", "Journal",
+                                   "Journal/diary", "My Worlds", "My Worlds/Meadow"})
+        EXPECT_THAT(flushed, Contains(path));
+
+    flushed.clear();
+    std::filesystem::remove(archive);
+    EXPECT_TRUE(theWorld->Save());
+    EXPECT_THAT(flushed, Not(Contains("Genetics/001-fern.gen"))) << "once is enough";
+    whenFlushed = nullptr;
+}
+
+// The player has moved or deleted the folder, or a script has.
+TEST_F(WorldFile, IsSavedWhenItsFilesHaveGone) {
+    for (const std::string& lost : {archive, std::string("My Worlds/Meadow"), std::string("My Worlds")}) {
+        ASSERT_TRUE(theWorld->Save());
+        ASSERT_TRUE(Load()) << loadError;
+        const uint32_t tick = ++theWorld->worldTick;
+        std::filesystem::remove_all(lost);
+        EXPECT_TRUE(theWorld->Save()) << lost;
+        ASSERT_TRUE(Load()) << loadError;
+        EXPECT_EQ(theWorld->worldTick, tick) << lost;
+    }
+}
+
+TEST_F(WorldFile, TellsWhatIsMissing) {
+    const auto load = [&](bool useBackup = false) {
+        testing::internal::CaptureStderr();
+        EXPECT_TRUE(Load("Meadow", useBackup)) << loadError;
+        return testing::internal::GetCapturedStderr();
+    };
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_THAT(load(), Not(HasSubstr("Meadow")));
+    ASSERT_TRUE(theWorld->Save());
+    game.Write(archive + ".tmp", "half a wor");
+    EXPECT_THAT(load(), HasSubstr("The last save of the world \"Meadow\" was cut off."));
+    EXPECT_THAT(load(), Not(HasSubstr("Meadow"))) << "once is enough";
+    EXPECT_THAT(load(true), HasSubstr("The file of the world \"Meadow\" is missing or damaged."));
+    std::filesystem::remove(archive);
+    EXPECT_THAT(load(), HasSubstr("The file of the world \"Meadow\" is missing or damaged."));
+}
+
 TEST_F(WorldFile, MayHaveItsOldName) {
     ASSERT_TRUE(theWorld->Save());
     const std::string stored = ReadArchive();
@@ -192,11 +265,6 @@ TEST_F(WorldFile, StaysAsItWasWhenASaveFails) {
     std::filesystem::create_directories(archive + ".bak/full");
     expectFailure("Could not update world backup '");
     std::filesystem::remove_all(archive + ".bak");
-    EXPECT_EQ(ReadAll(), before);
-
-    std::filesystem::rename(archive, "elsewhere");
-    expectFailure("': system error 2\n");
-    std::filesystem::rename("elsewhere", archive);
     EXPECT_EQ(ReadAll(), before);
 
     theWorld->name.clear();

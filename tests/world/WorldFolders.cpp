@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "app/App.h"
 #include "creature/histories/CreatureHistories.h"
 #include "platform/Files.h"
 #include "script/compiler/MacroScript.h"
@@ -85,7 +86,7 @@ TEST_F(WorldFolders, TakeNoNamesThatLeadElsewhere) {
 }
 
 TEST_F(WorldFolders, GiveCreaturesFromThePorchBack) {
-    for (const char* name : {"new.creature", "known.creature", "excluded.creature"})
+    for (const char* name : {"new.creature", "known.creature", "excluded.creature", "friend.warp"})
         game.Write(std::string("My Worlds/Meadow/Porch/") + name, "from the porch");
     game.Write("My Worlds/Meadow/Porch/letter.txt");
     const std::string exported = DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory);
@@ -95,6 +96,7 @@ TEST_F(WorldFolders, GiveCreaturesFromThePorchBack) {
     EXPECT_EQ(platform::ReadWholeFile(exported + "new.creature"), "from the porch");
     EXPECT_EQ(platform::ReadWholeFile(exported + "known.creature"), "newer");
     EXPECT_FALSE(Exists(exported + "excluded.creature"));
+    EXPECT_TRUE(Exists(GetApp().GetWarpInDirectory() + "friend.warp"));
     std::vector<std::string> left;
     ListFilesInDirectory("My Worlds/Meadow/Porch/", left, "*");
     EXPECT_THAT(left, ElementsAre("letter.txt"));

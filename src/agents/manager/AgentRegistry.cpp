@@ -10,7 +10,8 @@
 uint32_t AgentManager::TakeUniqueId() {
     // After four thousand million agents the numbers begin again: some of the first ones may still be there.
     do {
-        if (++lastUniqueId >= 0xFFFFFFFF) lastUniqueId = 1;
+        // The first and the last number stand for no agent.
+        lastUniqueId = lastUniqueId < 0xFFFFFFFE ? lastUniqueId + 1 : 1;
     } while (registrations.contains(lastUniqueId));
     return lastUniqueId;
 }

@@ -1,10 +1,12 @@
 #include "app/settings/Settings.h"
 
 #include <filesystem>
+#include <sstream>
 
 #include "app/App.h"
 #include "app/settings/DefaultMachineConfig.h"
 #include "common/ConfigFile.h"
+#include "common/ConfigLine.h"
 #include "common/Registry.h"
 #include "platform/Files.h"
 
@@ -115,6 +117,16 @@ bool App::LoadConfiguration() {
     }
     ExportSettings(myGameName);
     return true;
+}
+
+std::string FindMalformedSetting() {
+    for (const std::string file : {machineFile, userFile}) {
+        std::istringstream text(platform::ReadWholeFile(file).value_or(""));
+        std::string line, key, value;
+        for (int number = 1; std::getline(text, line); ++number)
+            if (!ReadConfigLine(line, key, value)) return file + ", line " + std::to_string(number) + ": " + line;
+    }
+    return {};
 }
 
 std::string GetDefaultMusicFile() {

@@ -10,6 +10,7 @@
 #include "common/Numbers.h"
 #include "common/pray/PrayFile.h"
 #include "platform/Files.h"
+#include "platform/LateWrites.h"
 
 namespace {
 
@@ -128,7 +129,10 @@ bool AppendToFile(const std::string& fileName, std::string_view bytes) {
     const int64_t oldSize = file.GetSize();
     const std::string all = std::string(isNew ? PrayMagic : "") + std::string(bytes);
     if (oldSize < 0) return false;
-    if (file.Write(oldSize, all.data(), all.size()) == int64_t(all.size()) && file.Close()) return true;
+    if (file.Write(oldSize, all.data(), all.size()) == int64_t(all.size()) && file.Close()) {
+        platform::FlushLater(fileName);
+        return true;
+    }
     if (file.IsOpen() || file.Open(fileName, platform::Access::ReadWrite, false)) file.SetLength(oldSize);
     file.Close();
     if (isNew) platform::DeleteFile(fileName);

@@ -8,6 +8,7 @@
 #include "creature/body/BodyPartFiles.h"
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
+#include "platform/LateWrites.h"
 #include "platform/Process.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
@@ -39,6 +40,18 @@ std::string GetJournalPath(int32_t owner, std::string name, bool create) {
     return directory.empty() || name.empty() ? std::string() : platform::ResolvePath(directory + name);
 }
 
+// A world that is saved later counts on what its scripts have written.
+class JournalStream : public std::ofstream {
+  public:
+    JournalStream(const std::string& path, std::ios::openmode mode) : std::ofstream(path, mode), path(path) {}
+    ~JournalStream() override {
+        if (is_open()) platform::FlushLater(path);
+    }
+
+  private:
+    std::string path;
+};
+
 void Command_OOPE(ZELKMachine& machine) {
     const int32_t owner = machine.FetchInteger();
     const std::string name = machine.FetchString();
@@ -46,7 +59,7 @@ void Command_OOPE(ZELKMachine& machine) {
     // The old file first: it may be the same one.
     machine.SetOutputStream(nullptr);
     const std::string path = GetJournalPath(owner, name, true);
-    machine.SetOutputStream(std::make_unique<std::ofstream>(path, std::ios::out | std::ios::binary | mode));
+    machine.SetOutputStream(std::make_unique<JournalStream>(path, std::ios::out | std::ios::binary | mode));
 }
 
 void Command_OCLO(ZELKMachine& machine) {
