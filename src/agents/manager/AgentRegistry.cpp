@@ -161,13 +161,6 @@ int32_t AgentManager::CountByClassifier(const Classifier& query) const {
     return int32_t(count);
 }
 
-void AgentManager::FindTouching(const Classifier& query, const FloatRect& rectangle, std::vector<AgentHandle>& found) {
-    const auto first = ptrdiff_t(found.size());
-    FindByClassifier(query, found);
-    const auto isApart = [&](const AgentHandle& agent) { return !agent.AsAgent().OverlapsRect(rectangle); };
-    found.erase(std::remove_if(found.begin() + first, found.end(), isApart), found.end());
-}
-
 AgentHandle AgentManager::FindByUniqueId(uint32_t uniqueId) const {
     const auto found = registrations.find(uniqueId);
     return found == registrations.end() ? AgentHandle() : found->second.entry.agent;
