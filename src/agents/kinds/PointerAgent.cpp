@@ -121,6 +121,11 @@ Vector2 PointerAgent::GetCarryPoint(int32_t pose, bool isRelative) const {
     return isRelative ? point : position + point;
 }
 
+void PointerAgent::LetGo() {
+    if (theWorld->pointerCarriesBetweenMetaRooms) return;
+    if (Agent* const passenger = carried.Get()) passenger->RequestDrop(selfHandle, ZELKVar(), ZELKVar(), true);
+}
+
 int32_t PointerAgent::GetCarriedPlane() const {
     return image ? image->plane - 100 : -1;
 }

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "agents/Agent.h"
+#include "agents/kinds/PointerAgent.h"
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
 #include "common/Numbers.h"
@@ -194,10 +194,8 @@ bool Camera::FollowTrackedAgent() {
         return true;
     }
     if (tracking.style != Hard && id == tracking.lastMetaRoomId) return false;
-    if (Agent* const pointer = GetAgentManager().GetPointer().Get();
-        pointer && pointer->carried.IsValid() && !theWorld->pointerCarriesBetweenMetaRooms) {
-        pointer->Drop(pointer->carried);
-    }
+    if (const AgentHandle& pointer = GetAgentManager().GetPointer(); pointer.IsPointerAgent())
+        pointer.AsPointerAgent<PointerAgent>().LetGo();
     theWorld->SetMetaRoom(id, tracking.transition, TruncateToInteger(centre.x), TruncateToInteger(centre.y), true);
     return true;
 }
