@@ -5,6 +5,7 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
+#include "common/Numbers.h"
 #include "display/cameras/ZoomedView.h"
 #include "display/entity/EntityImage.h"
 #include "display/galleries/Gallery.h"
@@ -154,7 +155,7 @@ const Vector2* Agent::FindHandlePoint(const std::vector<Vector2>& points, int32_
 }
 
 int32_t Agent::GetCarriedPlane() const {
-    return image ? image->plane - 1 : -1;
+    return image ? WrappingSubtract(image->plane, 1) : -1;
 }
 
 void Agent::AddDefaultHandlePoints() {

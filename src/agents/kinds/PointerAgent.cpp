@@ -4,6 +4,7 @@
 
 #include "agents/manager/AgentManager.h"
 #include "app/input/InputQueue.h"
+#include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/ZoomedView.h"
 #include "display/engine/DisplayEngine.h"
@@ -127,7 +128,7 @@ void PointerAgent::LetGo() {
 }
 
 int32_t PointerAgent::GetCarriedPlane() const {
-    return image ? image->plane - 100 : -1;
+    return image ? WrappingSubtract(image->plane, 100) : -1;
 }
 
 Vector2 PointerAgent::GetHotspot() const {
