@@ -161,6 +161,21 @@ int32_t AgentManager::CountByClassifier(const Classifier& query) const {
     return int32_t(count);
 }
 
+AgentHandle AgentManager::GetByClassifier(const Classifier& query, size_t place) {
+    if (HasOpenFieldBeforeGivenOne(query)) {
+        std::vector<AgentHandle> found;
+        FindByClassifier(query, found);
+        return place < found.size() ? found[place] : AgentHandle();
+    }
+    AgentHandle chosen;
+    size_t passed = 0;
+    ForEachKind(query, [&](const EntryList& list) {
+        if (place >= passed && place - passed < list.size()) chosen = list[place - passed].agent;
+        passed += list.size();
+    });
+    return chosen;
+}
+
 AgentHandle AgentManager::FindByUniqueId(uint32_t uniqueId) const {
     const auto found = registrations.find(uniqueId);
     return found == registrations.end() ? AgentHandle() : found->second.entry.agent;
