@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 
 #include "agents/kinds/PointerAgent.h"
 #include "agents/manager/AgentManager.h"
@@ -119,8 +120,11 @@ Range FindTrackingRange(int32_t first, int32_t last, int32_t percentage) {
     return {first + margin, std::max(last - margin, first + margin + 1)};
 }
 
+// Agents may be anywhere.
 int32_t GetDistance(int32_t place, const Range& range) {
-    return place < range.first ? range.first - place : place > range.last ? range.last - place : 0;
+    constexpr int64_t farthest = std::numeric_limits<int32_t>::max();
+    const int64_t nearest = std::clamp(place, range.first, range.last);
+    return int32_t(std::clamp(nearest - place, -farthest, farthest));
 }
 
 // Creatures are stored with it.
