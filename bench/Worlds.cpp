@@ -2,12 +2,17 @@
 
 #include <filesystem>
 #include <fstream>
+#include <optional>
+#include <sstream>
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
 #include "common/ConfigFile.h"
 #include "persistence/DirectoryManager.h"
+#include "persistence/QuillarksArchive.h"
+#include "platform/KnownFiles.h"
+#include "tests/display/SpriteBytes.h"
 #include "tests/world/GameTexts.h"
 #include "world/World.h"
 
@@ -84,6 +89,40 @@ void WorldLoad(benchmark::State& state) {
     }
 }
 
+// Agents that share twenty pictures, which lie there in the compressed form. Each one looks for its own in all forms
+// and places when it is read: on the disk, or in what is known of it.
+void ReadAgentsWithPictures(benchmark::State& state) {
+    const Game game(false);
+    GetAgentManager().KillAllAgents();
+    std::filesystem::create_directory("Images");
+    std::ostringstream saved;
+    {
+        QuillarksArchive archive(saved, QuillarksArchive::CurrentVersion);
+        for (int32_t i = 0; i < agentCount; ++i) {
+            const std::string picture = "leaf" + std::to_string(i % 20);
+            if (i < 20)
+                std::ofstream("Images/" + picture + ".c16", std::ios::binary)
+                    << MakeSpriteFile(3, {MakeCompressedImage(8, std::vector<uint16_t>(64, 5))});
+            archive.Write(GetAgentManager().CreateSimpleAgent({2, 1, i % 400}, {picture, 1, 0, i}));
+        }
+        archive.Close();
+    }
+    std::vector<AgentHandle> read;
+    for (auto _ : state) {
+        {
+            std::optional<platform::KnownFiles> known;
+            if (state.range(0) != 0) known.emplace();
+            std::istringstream stream(saved.str());
+            QuillarksArchive archive(stream);
+            for (int32_t i = 0; i < agentCount; ++i) read.push_back(archive.Get<AgentHandle>());
+        }
+        state.PauseTiming();
+        for (const AgentHandle& agent : read) agent.AsAgent().MakeGarbage();
+        read.clear();
+        state.ResumeTiming();
+    }
+}
+
 void KillAllAgents(benchmark::State& state) {
     const Game game(false);
     for (auto _ : state) {
@@ -119,6 +158,7 @@ void BirthAndDeath(benchmark::State& state) {
 
 BENCHMARK(WorldSave)->ArgName("chain")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(WorldLoad)->ArgName("chain")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReadAgentsWithPictures)->ArgName("known")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(KillAllAgents)->Unit(benchmark::kMillisecond);
 BENCHMARK(FindByClassifier)->ArgNames({"genus", "species"})->Args({3, 3})->Args({3, 0})->Args({0, 3});
 BENCHMARK(BirthAndDeath);

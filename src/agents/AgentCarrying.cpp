@@ -1,11 +1,15 @@
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
+#include "common/Numbers.h"
 #include "display/cameras/ZoomedView.h"
 #include "display/entity/EntityImage.h"
+#include "display/galleries/Gallery.h"
+#include "display/scene/Sprite.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
@@ -151,14 +155,19 @@ const Vector2* Agent::FindHandlePoint(const std::vector<Vector2>& points, int32_
 }
 
 int32_t Agent::GetCarriedPlane() const {
-    return image ? image->plane - 1 : -1;
+    return image ? WrappingSubtract(image->plane, 1) : -1;
 }
 
 void Agent::AddDefaultHandlePoints() {
     const EntityImage* const main = GetMainImage();
-    if (!main) return;
-    pickUpPoints.resize(pickUpPoints.size() + main->imageCount, {-1, -1});
-    carryPoints.resize(carryPoints.size() + main->imageCount, {-1, -1});
+    const Gallery* const gallery = main && main->sprite ? main->sprite->gallery.get() : nullptr;
+    if (!gallery) return;
+    // Scripts may ask for more images than there are. Nobody knows yet how many a whole picture will be cut into, but
+    // no sprite file holds more than these.
+    const uint32_t available = gallery->awaitingSplit ? UINT16_MAX : gallery->imageCount;
+    const size_t count = std::min(main->imageCount, available - std::min(available, main->baseImage));
+    for (std::vector<Vector2>* const points : {&pickUpPoints, &carryPoints})
+        if (points->size() < count) points->resize(count, {-1, -1});
 }
 
 bool Agent::HangsOn(const Agent& other) const {

@@ -27,20 +27,25 @@ int32_t Agent::GetMetaRoom() const {
     return -1;
 }
 
+static int32_t FindRoomInMap(Vector2 point) {
+    const Map& map = theWorld->GetMap();
+    RoomsAtPoint found;
+    const bool isInside = point.x >= 0 && point.x < map.GetWidth() && point.y >= 0 && point.y < map.GetHeight();
+    return isInside && map.FindRoomsAtPoint(point, found) ? found.chosenId : -1;
+}
+
 int32_t Agent::GetRoom() const {
     if (movementStatus == InVehicle) {
         const int32_t cabinRoom = carrier.AsVehicle<Agent>().GetCabinRoom();
         if (cabinRoom >= 0) return cabinRoom;
     }
-    const Map& map = theWorld->GetMap();
     const Vector2 centre = GetCentre();
-    if (roomCache.stamp == map.GetTopologyStamp() && roomCache.centre == centre) return roomCache.room;
-    RoomsAtPoint found;
-    const bool isInside = centre.x >= 0 && centre.x < map.GetWidth() && centre.y >= 0 && centre.y < map.GetHeight();
-    roomCache.stamp = 0;
-    if (!isInside || !map.FindRoomsAtPoint(centre, found)) return -1;
-    roomCache = {map.GetTopologyStamp(), found.chosenId, centre};
-    return found.chosenId;
+    const uint32_t stamp = theWorld->GetMap().GetTopologyStamp();
+    if (roomCache.stamp != stamp || roomCache.centre != centre) {
+        const int32_t room = FindRoomInMap(centre);
+        roomCache = {room >= 0 ? stamp : 0, room, centre};
+    }
+    return roomCache.room;
 }
 
 // The metaroom that the agent shares with the point, if it wraps.
@@ -126,8 +131,10 @@ bool Agent::CanSee(const AgentHandle& other) const {
     const Vector2 here = GetCentre();
     const Vector2 there = agent->GetCentre();
     const Vector2 way = {map.WrappedDeltaXBetweenPoints(here, there, here.x, there.x), there.y - here.y};
-    return std::sqrt(Dot(way, way)) <= range && GetRoom() >= 0 &&
-           map.DistanceToFirstBarrier(here, there, permeability) < 0;
+    if (!(std::sqrt(Dot(way, way)) <= range)) return false;
+    // Passengers say that they are in the room of their cabin, wherever the vehicle is.
+    const bool isInRoom = (movementStatus == InVehicle ? FindRoomInMap(here) : GetRoom()) >= 0;
+    return isInRoom && map.DistanceToFirstBarrier(here, there, permeability) < 0;
 }
 
 // --- Among walls ---

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "agents/Agent.h"
 #include "common/Format.h"
 #include "persistence/QuillarksArchive.h"
 
@@ -39,8 +40,13 @@ void AgentHandle::ThrowUnfit(AgentKind wanted) const {
     const Kind* kind = kinds;
     while (kind->kind != wanted) ++kind;
     if (!agent) throw AgentHandleException(FormatText("AHE%04d: Attempt to access NULL handle", kind->firstCode));
-    if (agent->garbage)
-        throw AgentHandleException(FormatText("AHE%04d: Attempt to access garbaged handle", kind->firstCode + 1));
+    if (agent->garbage) {
+        std::string text = FormatText("AHE%04d: Attempt to access garbaged handle", kind->firstCode + 1);
+        // One that could not be made knows why.
+        if (const auto* const failed = dynamic_cast<const Agent*>(agent); failed && !failed->constructionError.empty())
+            text += "\n" + failed->constructionError;
+        throw AgentHandleException(text);
+    }
     throw AgentHandleException(
         FormatText("AHE%04d: Attempt to access incorrect type (%s expected)", kind->firstCode + 2, kind->name));
 }

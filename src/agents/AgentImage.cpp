@@ -2,6 +2,7 @@
 
 #include "agents/Agent.h"
 #include "display/entity/EntityImage.h"
+#include "display/entity/ImageReplacement.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
 #include "display/scene/Sprite.h"
@@ -105,18 +106,8 @@ void Agent::SetCameraShy(bool isShy) {
 
 void Agent::SetGallery(const FilePath& file, int32_t firstImage, int32_t) {
     if (!image || image->galleryName.GetName() == file.InLowerCase().GetName()) return;
-    const bool wasShown = IsShown();
-    if (wasShown) Hide();
-    bool isLoaded = false;
-    try {
-        isLoaded = image->SetGallery(file, uint32_t(firstImage), 0, false);
-    } catch (...) {
-        // The file is damaged: the agent looks as before.
-        if (wasShown) Show();
-        throw;
-    }
-    if (wasShown) Show();
-    if (!isLoaded) return;
+    if (!ReplaceGallery(*image, file, uint32_t(firstImage))) return;
+    AddDefaultHandlePoints();
     SetCameraShy(TestAttributes(CameraShy) != 0);
     RefreshDrawingLayer();
     if (TestAttributes(Rotatable | Presence)) ShowFacing();

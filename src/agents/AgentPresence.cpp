@@ -19,9 +19,15 @@ void Agent::ShowFacing() {
 }
 
 // The circle stands on the lower edge of the agent.
+static void PlaceCircle(Agent& agent) {
+    MotionRecord& motion = agent.motion;
+    motion.presenceRadius = std::min(agent.width, agent.height) / 2;
+    motion.presenceCentre = {agent.position.x + agent.width / 2,
+                             agent.position.y + agent.height - motion.presenceRadius};
+}
+
 void Agent::UpdatePresence() {
-    motion.presenceRadius = std::min(width, height) / 2;
-    motion.presenceCentre = {position.x + width / 2, position.y + height - motion.presenceRadius};
+    PlaceCircle(*this);
     motion.SetWorldVelocity(velocity);
 }
 
@@ -49,7 +55,8 @@ static float FindFirstContact(Vector2 distance, Vector2 way, float radius) {
 }
 
 void Agent::CollideWith(Agent& other, Vector2 way) {
-    other.UpdatePresence();
+    // The circles alone: scripts may have set speeds that count from the next turn on.
+    PlaceCircle(other);
     const Vector2 here = motion.presenceCentre, there = other.motion.presenceCentre;
     Vector2 distance = {-theWorld->GetMap().WrappedDeltaXBetweenPoints(GetCentre(), other.GetCentre(), here.x, there.x),
                         here.y - there.y};
@@ -68,16 +75,18 @@ void Agent::CollideWith(Agent& other, Vector2 way) {
         const auto deflect = [normal](Agent& agent, float speed, float newSpeed) {
             const Vector2 tangential = agent.velocity - normal * speed;
             agent.velocity = normal * (newSpeed * agent.elasticityFactor) + tangential * agent.frictionFactor;
+            agent.motion.SetWorldVelocity(agent.velocity);
             agent.resting = false;
         };
         deflect(*this, ownSpeed, otherSpeed * (1 - kept) - ownSpeed * kept);
         deflect(other, otherSpeed, ownSpeed * (1 - kept) - otherSpeed * kept);
-        other.UpdatePresence();
         MoveTo(position + retreat);
     }
     ShiftIntoWrapRange(GetMetaRoom());
-    UpdatePresence();
+    PlaceCircle(*this);
+    // There may be more impacts than machines, and their scripts may want to call others.
+    constexpr size_t keptForCalls = 3;
+    if (machineStack.size() + keptForCalls >= MostMachines) return;
     CallScript(ScriptEvent::Impact, ZELKVar(other.GetSelfHandle()), ZELKVar());
-    // There may be more impacts in this tick than machines.
     ReturnFinishedMachine();
 }

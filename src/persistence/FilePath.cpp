@@ -5,10 +5,7 @@
 #include "common/FileNames.h"
 #include "persistence/QuillarksArchive.h"
 #include "platform/Files.h"
-
-static bool IsThere(const std::string& path) {
-    return platform::GetFileInfo(path).has_value();
-}
+#include "platform/KnownFiles.h"
 
 FilePath::FilePath(std::string fileName, int32_t kind, bool forceOwnPlace)
     : name(std::move(fileName)), category(kind), inOwnPlace(forceOwnPlace), isForced(forceOwnPlace) {
@@ -22,13 +19,13 @@ bool FilePath::IsSafe() const {
 
 bool FilePath::FindIn(const std::string& directory, std::string& path) const {
     path = directory + name;
-    if (IsThere(path)) return true;
+    if (platform::Exists(path)) return true;
     // A picture may lie there in another format.
     const size_t dot = name.rfind('.');
     if (category != ImagesDirectory || dot == std::string::npos) return false;
     for (const char* extension : {"c16", "s32", "bmp"}) {
         const std::string other = directory + name.substr(0, dot + 1) + extension;
-        if (!IsThere(other)) continue;
+        if (!platform::Exists(other)) continue;
         path = other;
         return true;
     }
@@ -37,7 +34,7 @@ bool FilePath::FindIn(const std::string& directory, std::string& path) const {
 
 bool FilePath::Find(std::string& path, bool create) const {
     path = category < 0 ? name : "";
-    if (category < 0) return IsThere(path);
+    if (category < 0) return platform::Exists(path);
     if (name.empty() || !IsSafe()) return false;
     if (FindIn(DirectoryManager::GetMainDirectory(category, true), path)) return true;
     std::string directory;
@@ -82,7 +79,7 @@ std::string FilePath::GetPathForNewFile() const {
 
 bool FilePath::Exists() const {
     const std::string path = GetFullPath();
-    return !path.empty() && IsThere(path);
+    return !path.empty() && platform::Exists(path);
 }
 
 FilePath FilePath::InLowerCase() const {

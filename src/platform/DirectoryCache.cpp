@@ -118,6 +118,11 @@ void ForgetListing(const std::string& directory) {
     ++ownChanges;
 }
 
+uint64_t CountOwnChanges() {
+    const std::lock_guard lock(guard);
+    return ownChanges;
+}
+
 ListingKeeper::ListingKeeper(std::string directory) : directory(std::move(directory)), end(GetNow() + second) {
     struct stat state;
     if (!FindDirectory(this->directory, state)) return;

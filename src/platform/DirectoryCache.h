@@ -28,6 +28,8 @@ constexpr std::string_view unfinishedPrefix = ".lantern-unfinished-";
 std::shared_ptr<const Listing> GetListing(const std::string& directory, const struct stat& state);
 // For changes of our own: on some file systems the time of the directory is too coarse to show them.
 void ForgetListing(const std::string& directory);
+// How often that has happened.
+uint64_t CountOwnChanges();
 
 // For thousands of files in one directory that are replaced while others are looked up: each replacement changes the
 // time of the directory but none of its names, and would have the listing read anew. An object made before and told

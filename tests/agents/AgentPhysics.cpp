@@ -252,6 +252,8 @@ TEST_F(AgentPhysics, StaysInTheCabinOfItsVehicle) {
     EXPECT_TRUE(ball.TestCurrentPosition(true));
     EXPECT_FALSE(ball.TestPosition({690, 520}, true));
     EXPECT_NEAR(ball.GetObstacleDistance(FloorSide), 600 - 539, 0.2);
+    // The map has no room there, and nobody sees anything outside all rooms.
+    EXPECT_FALSE(ball.CanSee(AddBall({600, 520}).GetSelfHandle()));
     ball.velocity = {15, -3};
     Run(ball, 2000);
     EXPECT_TRUE(ball.resting);

@@ -109,6 +109,25 @@ TEST_F(AgentPlaces, TellWhoIsInSight) {
     EXPECT_EQ(found.size(), 4u);
 }
 
+// Small and large ones, and those across the seam: the same as if each one were asked, in the same order.
+TEST_F(AgentPlaces, TellWhoTouches) {
+    for (int32_t number = 0; number < 200; ++number)
+        AddBox({float(1000 + number * 37 % 1000), float(number * 53 % 400)}, {2, number % 3, number % 5},
+               number % 50 == 0 ? 700 : float(5 + number % 100));
+    size_t count = 0;
+    for (const FloatRect& rectangle : {FloatRect{990, 100, 1010, 120}, {1400, 200, 1401, 201}, {1950, 0, 2040, 90}}) {
+        for (const Classifier& query : {Classifier(0, 0, 0), {2, 1, 0}, {2, 1, 3}, {0, 1, 0}}) {
+            std::vector<AgentHandle> expected, found;
+            GetAgentManager().FindByClassifier(query, expected);
+            std::erase_if(expected, [&](const AgentHandle& each) { return !each.AsAgent().OverlapsRect(rectangle); });
+            GetAgentManager().FindTouching(query, rectangle, found);
+            EXPECT_EQ(found, expected);
+            count += found.size();
+        }
+    }
+    EXPECT_GT(count, 30u);
+}
+
 TEST_F(AgentPlaces, OfPassengersAreInTheHand) {
     Agent& carrier = AddBox({1200, 100}, {2, 3, 6});
     // The one was made before the carrier and the other after it: both keep up.
@@ -149,6 +168,55 @@ TEST_F(AgentPlaces, ChangeWhenPresencesMeet) {
     EXPECT_NEAR(moving.velocity.x, 0, 0.01);
     EXPECT_NEAR(still.velocity.x, 7, 0.01);
     EXPECT_NEAR(map.WrappedDeltaX(metaRoom, moving.GetCentre().x, 1990), 0, 0.1);
+}
+
+// Its scripts set the speed before its turn, or in the middle of it.
+TEST_F(AgentPlaces, KeepTheSpeedThatScriptsSetNearOthers) {
+    Agent& starter = AddBox({1200, 200});
+    Agent& distant = AddBox({1260, 200});
+    for (Agent* const ball : {&starter, &distant}) ball->attributes = Agent::Presence;
+    starter.motion.forwardVelocity = 4;
+    distant.Update();
+    starter.Update();
+    EXPECT_NEAR(starter.GetCentre().y, 196, 0.01);
+
+    Install(ScriptEvent::Impact, "fvel 7", {2, 3, 5});
+    starter.motion.forwardVelocity = 0;
+    for (const float x : {1190, 1210}) AddBox({x, 196}).attributes = Agent::Presence;
+    starter.Update();
+    EXPECT_EQ(starter.motion.forwardVelocity, 7);
+}
+
+TEST_F(AgentPlaces, EndWhereALargeObstacleBegins) {
+    Install(ScriptEvent::Impact, "testnote 8", {2, 3, 5});
+    for (int32_t number = 0; number < 60; ++number) AddBox({float(1010 + number * 15), 450}, {2, 9, 9});
+    // It never looks for others itself.
+    AddBox({1500, 250}, {2, 3, 6}, 600).attributes = Agent::Presence;
+    Agent& moving = AddBox({1100, 250});
+    moving.attributes = Agent::Presence;
+    moving.motion.SetWorldVelocity({8, 0});
+    for (int32_t tick = 0; tick < 100 && TakeNotes().empty(); ++tick) moving.Update();
+    EXPECT_NEAR(moving.GetCentre().x, 1190, 0.1);
+}
+
+// However long they touch, and though one impact follows the other before its script is over.
+TEST_F(AgentPlaces, AreSharedByACrowdThatLivesOn) {
+    Install(1000, "testnote 2 testnote 3", {2, 3, 5});
+    Install(ScriptEvent::Impact, "testnote 1 call 1000 0 0 testnote 4", {2, 3, 5});
+    std::vector<Agent*> crowd;
+    for (int32_t number = 0; number < 10; ++number) {
+        crowd.push_back(&AddBox({float(1200 + number % 3), 200}));
+        crowd.back()->attributes = Agent::Presence;
+    }
+    for (int32_t tick = 0; tick < 100; ++tick)
+        for (Agent* const member : crowd) member->Update();
+    for (Agent* const member : crowd) {
+        EXPECT_TRUE(member->running);
+        member->attributes = 0;
+        for (int32_t tick = 0; tick < 100; ++tick) member->Update();
+        EXPECT_FALSE(member->IsRunningScript());
+    }
+    EXPECT_THAT(TakeNotes(), testing::Contains(4));
 }
 
 }  // namespace

@@ -30,6 +30,8 @@ class AgentRegistry : public WorldTest {
         std::vector<AgentHandle> found;
         manager.FindByClassifier(query, found);
         EXPECT_EQ(manager.CountByClassifier(query), found.size());
+        for (size_t place = 0; place <= found.size(); ++place)
+            EXPECT_EQ(manager.GetByClassifier(query, place), place < found.size() ? found[place] : AgentHandle());
         return Number(found);
     }
 

@@ -30,7 +30,8 @@ TEST_F(SimpleAgents, AreMadeByScripts) {
     ASSERT_EQ(found.size(), 1u);
     EXPECT_EQ(found[0].Get()->GetWidth(), 11);
     EXPECT_EQ(found[0].Get()->GetPlane(0), 300);
-    EXPECT_THAT(Run("new: simp 2 3 7 \"gate\" 5 1 300 outs \"made\""), HasSubstr("garbaged"));
+    EXPECT_THAT(Run("new: simp 2 3 7 \"gate\" 5 1 300 outs \"made\""),
+                AllOf(HasSubstr("garbaged"), HasSubstr("gate.s16")));
     EXPECT_EQ(GetAgentManager().CountByClassifier({2, 3, 7}), 0);
 }
 

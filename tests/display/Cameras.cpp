@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "agents/ScriptEvents.h"
 #include "app/App.h"
 #include "app/input/InputQueue.h"
 #include "display/cameras/RemoteCamera.h"
@@ -214,6 +215,32 @@ TEST_F(Cameras, FollowAnAgentInTheirStyles) {
     EXPECT_EQ(camera.GetPosition(), (Point{2300, 2150}));
     GetAgentManager().KillAgent(handle);
     EXPECT_FALSE(camera.FollowTrackedAgent());
+}
+
+// As when a script asks the pointer to let go: in a place where it fits, and the agent hears of it.
+TEST_F(Cameras, LeaveBehindWhatThePointerHolds) {
+    game.Write("Images/hand.s16", MakeSpriteFile(1, {MakePlainImage(8, std::vector<uint16_t>(64, 5))}));
+    DirectoryManager::ReadFromConfigurationFiles();
+    int32_t room = -1;
+    ASSERT_TRUE(theWorld->GetMap().AddRoom(plain, 0, 1000, 2000, 2000, 2500, 2500, room));
+    InstallScript({2, 1, 2, ScriptEvent::Drop}, "testnote 5");
+    const AgentHandle pointer = GetAgentManager().CreatePointer();
+    Agent& stone = AddAgent({2, 1, 2}, {200, 2150});
+    stone.SetWidth(20);
+    stone.SetHeight(20);
+    stone.attributes = Agent::Mouseable | Agent::SufferCollisions;
+    Agent& followed = AddAgent({2, 1, 1}, {2500, 2300});
+    for (const bool isCarriedAlong : {true, false}) {
+        Show(plain, {0, 2000});
+        camera.StartTracking(followed.GetSelfHandle(), {75, 75}, Camera::Hard, 0);
+        pointer.AsAgent().PickUp(stone.GetSelfHandle());
+        stone.MoveTo({200, 2495});
+        theWorld->pointerCarriesBetweenMetaRooms = isCarriedAlong;
+        EXPECT_TRUE(camera.FollowTrackedAgent());
+        EXPECT_EQ(stone.GetCarrier().IsValid(), isCarriedAlong);
+    }
+    EXPECT_EQ(notes, std::vector{5});
+    EXPECT_TRUE(stone.IsInRoomSystem());
 }
 
 TEST_F(Cameras, ZoomAroundAPoint) {

@@ -16,6 +16,7 @@
 
 #include "platform/DirectoryCache.h"
 #include "platform/LateWrites.h"
+#include "platform/KnownFiles.h"
 #include "tests/Support.h"
 
 namespace fs = std::filesystem;
@@ -118,6 +119,25 @@ TEST(Files, KeepsAListingWhileFilesAreReplaced) {
     ASSERT_TRUE(WriteWholeFile(folder / "New", "z"));
     names.Keep();
     EXPECT_TRUE(GetFileInfo(folder / "new"));
+}
+
+TEST(Files, RemembersWhatExistsUntilTheProgramChangesIt) {
+    const TestFolder folder;
+    const std::string other = folder / "Other", own = folder / "Own";
+    const KnownFiles outer;
+    {
+        const KnownFiles known;
+        EXPECT_FALSE(Exists(other) || Exists(own));
+        folder.Write("Other", "x");
+        EXPECT_FALSE(Exists(other));
+        ASSERT_TRUE(WriteWholeFile(own, "x"));
+        EXPECT_TRUE(Exists(other) && Exists(own));
+        ASSERT_TRUE(DeleteFile(own));
+        EXPECT_TRUE(Exists(other) && !Exists(own));
+        fs::remove(other);
+        EXPECT_TRUE(Exists(other));
+    }
+    EXPECT_FALSE(Exists(other));
 }
 
 TEST(Files, ListsByPatternInOrderOfUpperCasedNames) {

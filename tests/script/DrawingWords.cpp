@@ -1,5 +1,6 @@
 #include "app/App.h"
 #include "common/Numbers.h"
+#include "display/cameras/MainCamera.h"
 #include "display/entity/EntityImage.h"
 #include "display/images/TintManager.h"
 #include "display/scene/Sprite.h"
@@ -74,6 +75,27 @@ TEST_F(DrawingWords, ChangeTheSpriteFile) {
     CheckSimple({{"gall \"damaged\" 0 outs gall outv show", "[Truncated S16 pixels]door1"}});
     CheckCompound({{"imge \"../copy\" imge \"copy\"", Fail(RunError::OutOfRange)}});
     EXPECT_TRUE(Exists("Images/copy.s16"));
+}
+
+TEST_F(DrawingWords, ShowAllImagesOfTheNewSpriteFile) {
+    const std::string small = "new: simp 2 3 5 \"gate\" 1 0 0 ", late = "new: simp 2 3 5 \"door\" 2 3 0 ";
+    Check({{small + "gall \"door\" 0 pose 5 outv wdth puhl 5 1 1 anim [4 5 255]", "15"},
+           {small + "gall \"door\" 4 pose 5 outv wdth pose 6", "15" + Fail(RunError::NoPoseOfPart, 6, 0, -4)},
+           {late + "gall \"gate\" 0 outv abba outv base outv pose pose 1 outv pose", "0001"},
+           {late + "pose 1 gall \"gate\" 1 outv abba outv base outv pose pose 0 outv wdth", "1002"},
+           {small + "tino 1 2 3 4 5 gall \"door\" 0 pose 5 outv wdth", "15"},
+           {"new: comp 2 3 5 \"door\" 2 3 0 pat: dull 1 \"gate\" 0 0 0 1 "
+            "gall \"gate\" 0 pose 1 outv wdth part 1 gall \"door\" 0 pose 5 outv pwth",
+            "215"}});
+}
+
+TEST_F(DrawingWords, ChangeTheSpriteFileOfAnAgentThatTheCameraFollows) {
+    for (const std::string kind : {"simp", "comp"}) {
+        event = [](ZELKMachine& machine) { GetMainCamera().StartTracking(machine.targ, {75, 75}, Camera::Hard, 0); };
+        RunThrough("new: " + kind + " 2 3 5 \"door\" 5 1 100 testevent 0 gall \"gate\" 0");
+        EXPECT_TRUE(GetMainCamera().GetTrackedAgent().IsValid()) << kind;
+    }
+    GetMainCamera().StopTracking();
 }
 
 TEST_F(DrawingWords, NeedATarget) {

@@ -57,6 +57,8 @@ TEST_F(GeometryWords, SetHandlePoints) {
          {"pupt 0 3 4 outv pupt 0 1 outv pupt 0 2 outv pupt -1 7 outv pupt 1 1", "3440"},
          {"puhl -1 5 6 outv puhl 4 1 outv puhl 4 0 outv puhl 5 1", "565"},
          {"pupt 0 -1 -1 outv pupt 0 1 puhl 5 1 1 pupt -2 1 1", "0" + Fail(RunError::NoPose) + Fail(RunError::NoPose)}});
+    // For images that there are, whatever the script says.
+    Check({{"new: simp 2 3 5 \"door\" 10000000 2 1 puhl 3 1 1 puhl 4 1 1", Fail(RunError::NoPose)}});
     // The agent without images has none.
     Check({{"rtar 2 3 4 pupt -1 3 4 outv pupt -1 1 pupt 0 3 4", "0" + Fail(RunError::NoPose)}});
 }

@@ -85,6 +85,8 @@ TEST_F(PackageWords, InjectAgents) {
     Pack("bad", MakeAgent({"setv game \"first\" 3", "outs \"said \" kill null", "setv game \"second\" 3"}));
     EXPECT_THAT(Inject("bad"), HasSubstr("-2Script 2said "));
     Check({{"outv game \"first\" outv game \"second\"", "32"}});
+    Pack("silent", MakeAgent({"kill null"}));
+    EXPECT_THAT(Inject("silent"), HasSubstr("-2Script 1\n" + GetRunErrorText(RunError::NoAgent)));
     // The scripts may have deleted a variable with a name.
     EXPECT_THAT(Inject("bad", "game \"report\""), HasSubstr(GetRunErrorText(RunError::VariableFreed)));
 

@@ -4,6 +4,7 @@
 #include "agents/kinds/CompoundAgent.h"
 #include "agents/parts/CompoundPart.h"
 #include "display/entity/EntityImage.h"
+#include "display/entity/ImageReplacement.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
 #include "display/scene/Sprite.h"
@@ -143,20 +144,9 @@ float CompoundAgent::GetPartHeight(int32_t part) const {
 
 void CompoundAgent::SetGallery(const FilePath& file, int32_t firstImage, int32_t part) {
     EntityImage* const image = FindImage(part);
-    if (image && image->galleryName.GetName() != file.InLowerCase().GetName()) {
-        // Back on the cameras as before, though the file may be missing.
-        const struct Hidden {
-            explicit Hidden(EntityImage& image) : image(image), wasShown(image.linked) {
-                if (wasShown) image.Unlink();
-            }
-            ~Hidden() {
-                if (wasShown) image.LinkToCamera(true);
-            }
-            EntityImage& image;
-            bool wasShown;
-        } hidden(*image);
-        image->SetGallery(file, uint32_t(firstImage), 0, false);
-    }
+    if (image && image->galleryName.GetName() != file.InLowerCase().GetName() &&
+        ReplaceGallery(*image, file, uint32_t(firstImage)) && part == 0)
+        AddDefaultHandlePoints();
     if (!GetPart(part)) return;
     SetCameraShy(TestAttributes(CameraShy) != 0);
     if (TestAttributes(Rotatable | Presence)) ShowFacing();

@@ -4,6 +4,7 @@
 
 #include "agents/manager/AgentManager.h"
 #include "app/input/InputQueue.h"
+#include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/ZoomedView.h"
 #include "display/engine/DisplayEngine.h"
@@ -121,8 +122,13 @@ Vector2 PointerAgent::GetCarryPoint(int32_t pose, bool isRelative) const {
     return isRelative ? point : position + point;
 }
 
+void PointerAgent::LetGo() {
+    if (theWorld->pointerCarriesBetweenMetaRooms) return;
+    if (Agent* const passenger = carried.Get()) passenger->RequestDrop(selfHandle, ZELKVar(), ZELKVar(), true);
+}
+
 int32_t PointerAgent::GetCarriedPlane() const {
-    return image ? image->plane - 100 : -1;
+    return image ? WrappingSubtract(image->plane, 100) : -1;
 }
 
 Vector2 PointerAgent::GetHotspot() const {

@@ -28,6 +28,8 @@ class PointerAgent : public SimpleAgent {
     // To the mouse, with what it carries.
     void UpdateFloatingPosition() override;
     Vector2 GetThrowVelocity() const override { return velocity; }
+    // As scripts and the view that leaves a metaroom ask for it: not what it is to bring from metaroom to metaroom.
+    void LetGo();
     Vector2 GetCarryPoint(int32_t pose, bool isRelative) const override;
     int32_t GetCarriedPlane() const override;
     int32_t GetDrawingLayer() const override { return 2; }

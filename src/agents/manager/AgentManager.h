@@ -109,6 +109,8 @@ class AgentManager {
     // Other agents with a presence that may touch that of the agent, the newest first.
     void FindPresencesNear(const Agent& agent, std::vector<AgentHandle>& found);
     int32_t CountByClassifier(const Classifier& query) const;
+    // The one at that place in what FindByClassifier finds; null beyond the last.
+    AgentHandle GetByClassifier(const Classifier& query, size_t place);
     // The topmost agent whose image covers the point, with the given attributes among those of the mask. Never the
     // excluded one. The pointer looks through agents with the attribute for that, unless it is told to see them.
     AgentHandle FindUnderPoint(Vector2 point, const AgentHandle& excluded, uint32_t mask, uint32_t value,

@@ -4,6 +4,7 @@
 #include "app/App.h"
 #include "display/engine/DisplayEngine.h"
 #include "persistence/QuillarksArchive.h"
+#include "platform/KnownFiles.h"
 #include "world/World.h"
 
 static constexpr int32_t oldestVersion = 3;
@@ -61,6 +62,8 @@ bool AgentManager::Read(QuillarksArchive& archive) {
 }
 
 bool AgentManager::ReadAgents(QuillarksArchive& archive) {
+    // Each agent looks for its picture, and most share a few.
+    const platform::KnownFiles knownFiles;
     const auto count = archive.Get<int32_t>();
     std::vector<AgentHandle> stored;
     for (int32_t i = 0; i < count; ++i) {

@@ -162,11 +162,19 @@ int32_t AgentManager::CountByClassifier(const Classifier& query) const {
     return int32_t(count);
 }
 
-void AgentManager::FindTouching(const Classifier& query, const FloatRect& rectangle, std::vector<AgentHandle>& found) {
-    const auto first = ptrdiff_t(found.size());
-    FindByClassifier(query, found);
-    const auto isApart = [&](const AgentHandle& agent) { return !agent.AsAgent().OverlapsRect(rectangle); };
-    found.erase(std::remove_if(found.begin() + first, found.end(), isApart), found.end());
+AgentHandle AgentManager::GetByClassifier(const Classifier& query, size_t place) {
+    if (HasOpenFieldBeforeGivenOne(query)) {
+        std::vector<AgentHandle> found;
+        FindByClassifier(query, found);
+        return place < found.size() ? found[place] : AgentHandle();
+    }
+    AgentHandle chosen;
+    size_t passed = 0;
+    ForEachKind(query, [&](const EntryList& list) {
+        if (place >= passed && place - passed < list.size()) chosen = list[place - passed].agent;
+        passed += list.size();
+    });
+    return chosen;
 }
 
 AgentHandle AgentManager::FindByUniqueId(uint32_t uniqueId) const {

@@ -18,7 +18,7 @@ static std::vector<AgentSpatialIndex::Entry> entries;
 // twice then. False when it is no use: all agents have to be asked.
 template <typename Visit>
 static bool VisitCellsNear(Vector2 centre, float range, Visit visit) {
-    if (!theAgentSpatialIndex.IsEnabled() || !std::isfinite(centre.x + centre.y + range)) return false;
+    if (!theWorld || !theAgentSpatialIndex.IsEnabled() || !std::isfinite(centre.x + centre.y + range)) return false;
     const Map& map = theWorld->GetMap();
     offsets.clear();
     int32_t id = -1;
@@ -46,29 +46,49 @@ static void AddEachOnce(std::vector<AgentHandle>& found) {
         if (entry.agent != std::exchange(last, entry.agent)) found.push_back(entry.agent->GetSelfHandle());
 }
 
-void AgentManager::FindVisible(const AgentHandle& viewer, const Classifier& query, std::vector<AgentHandle>& found) {
-    const Agent& eye = viewer.AsAgent();
+// Those of a kind around the point that pass the test, in the same order as the search through all agents. False when
+// only that search helps.
+template <typename Test>
+static bool FindNear(const Classifier& query, Vector2 centre, float range, Test passes,
+                     std::vector<AgentHandle>& found) {
     entries.clear();
     const auto collect = [&query](const AgentSpatialIndex::Cell& cell) {
         std::ranges::copy_if(cell, std::back_inserter(entries),
                              [&](const auto& entry) { return entry.Matches(query); });
     };
-    if (HasOpenFieldBeforeGivenOne(query) || !VisitCellsNear(eye.GetCentre(), eye.GetRange(), collect)) {
-        const auto first = ptrdiff_t(found.size());
-        FindByClassifier(query, found);
-        const auto isHidden = [&eye](const AgentHandle& agent) { return !eye.CanSee(agent); };
-        found.erase(std::remove_if(found.begin() + first, found.end(), isHidden), found.end());
-        return;
-    }
-    // In the same order as the search through all agents.
+    if (!VisitCellsNear(centre, range, collect)) return false;
     const auto getPlace = [](const AgentSpatialIndex::Entry& entry) {
         return std::tuple(uint32_t(entry.family), uint32_t(entry.genus), uint32_t(entry.species), entry.GetSerial());
     };
-    std::erase_if(entries, [&eye](const auto& entry) {
-        return entry.agent->garbage || !eye.CanSee(entry.agent->GetSelfHandle());
-    });
+    std::erase_if(entries, [&passes](const auto& entry) { return entry.agent->garbage || !passes(*entry.agent); });
     std::ranges::sort(entries, {}, getPlace);
     AddEachOnce(found);
+    return true;
+}
+
+template <typename Test>
+static void FindAmongAll(const Classifier& query, Test passes, std::vector<AgentHandle>& found) {
+    const auto first = ptrdiff_t(found.size());
+    GetAgentManager().FindByClassifier(query, found);
+    const auto fails = [&passes](const AgentHandle& agent) { return !passes(agent.AsAgent()); };
+    found.erase(std::remove_if(found.begin() + first, found.end(), fails), found.end());
+}
+
+void AgentManager::FindVisible(const AgentHandle& viewer, const Classifier& query, std::vector<AgentHandle>& found) {
+    const Agent& eye = viewer.AsAgent();
+    const auto isSeen = [&eye](const Agent& agent) { return eye.CanSee(agent.GetSelfHandle()); };
+    if (HasOpenFieldBeforeGivenOne(query) || !FindNear(query, eye.GetCentre(), eye.GetRange(), isSeen, found))
+        FindAmongAll(query, isSeen, found);
+}
+
+void AgentManager::FindTouching(const Classifier& query, const FloatRect& rectangle, std::vector<AgentHandle>& found) {
+    const Vector2 centre = {(rectangle.left + rectangle.right) / 2, (rectangle.top + rectangle.bottom) / 2};
+    const float reach =
+        std::max(std::abs(rectangle.right - rectangle.left), std::abs(rectangle.bottom - rectangle.top)) / 2;
+    const auto touches = [&rectangle](const Agent& agent) { return agent.OverlapsRect(rectangle); };
+    if (HasOpenFieldBeforeGivenOne(query) ||
+        !FindNear(query, centre, reach + AgentSpatialIndex::LongestReach, touches, found))
+        FindAmongAll(query, touches, found);
 }
 
 void AgentManager::FindAllVisible(const Agent& viewer, std::vector<AgentHandle>& found) {
@@ -91,11 +111,6 @@ void AgentManager::FindAllVisible(const Agent& viewer, std::vector<AgentHandle>&
 }
 
 void AgentManager::FindPresencesNear(const Agent& agent, std::vector<AgentHandle>& found) {
-    // How far the circle of an agent can reach from its centre. Agents tell their size when they look for others.
-    static float longestReach = 0;
-    const float reach = (agent.GetWidth() + agent.GetHeight()) / 2;
-    if (std::isfinite(reach)) longestReach = std::max(longestReach, reach);
-
     const auto isPresent = [&agent](const Agent& other) {
         return &other != &agent && !other.garbage && other.TestAttributes(Agent::Presence);
     };
@@ -104,7 +119,8 @@ void AgentManager::FindPresencesNear(const Agent& agent, std::vector<AgentHandle
         std::ranges::copy_if(cell, std::back_inserter(entries),
                              [&](const auto& entry) { return isPresent(*entry.agent); });
     };
-    if (!VisitCellsNear(agent.GetCentre(), reach + longestReach, collect)) {
+    const float reach = std::max(agent.GetWidth(), agent.GetHeight()) / 2;
+    if (!VisitCellsNear(agent.GetCentre(), reach + AgentSpatialIndex::LongestReach, collect)) {
         ForEachAgent([&](const Agent& other) {
             if (isPresent(other)) found.push_back(other.GetSelfHandle());
         });

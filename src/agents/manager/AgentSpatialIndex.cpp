@@ -29,7 +29,7 @@ void AgentSpatialIndex::ChangeCell(Agent& agent) {
 
 void AgentSpatialIndex::EnterCell(Agent& agent) {
     const Classifier& kind = agent.GetClassifier();
-    const uint64_t key = GetCellKey(agent.GetCentre());
+    const uint64_t key = GetCellKey(agent);
     auto found = cells.find(key);
     if (found == cells.end()) {
         if (spareCell.empty()) {
@@ -82,6 +82,7 @@ void AgentSpatialIndex::FindNearby(Vector2 centre, float range, std::vector<Agen
     static std::vector<const Cell*> nearby;
     if (FindCells(centre, range, nearby)) {
         for (const Cell* const cell : nearby) addLiving(*cell);
+        if (const Cell* const odd = FindOddCell()) addLiving(*odd);
     } else {
         for (const auto& [key, cell] : cells) addLiving(cell);
     }

@@ -10,7 +10,7 @@
 #include "common/Geometry.h"
 
 // The agents of the world by place, in square cells, so that a search for those near a point does not ask all of them.
-// Every move of an agent goes through UpdateAgent.
+// Every move of an agent goes through UpdateAgent, and every change of its size.
 class AgentSpatialIndex {
   public:
     // With a copy of the agent's kind: see ChangeKind.
@@ -30,6 +30,8 @@ class AgentSpatialIndex {
         uint64_t GetSerial() const { return agent->indexEntry.serial; }
     };
     using Cell = std::vector<Entry>;
+    // How far an agent in a cell may reach from its centre. Larger ones are in no cell.
+    static constexpr float LongestReach = 256;
 
     // OZM_SIM_INDEX=0 switches it off, and all searches walk all agents. Ask before anything else here.
     bool IsEnabled() const { return enabled; }
@@ -37,7 +39,7 @@ class AgentSpatialIndex {
     void AddAgent(Agent& agent);
     void RemoveAgent(Agent& agent);
     void UpdateAgent(Agent& agent) {
-        if (agent.indexEntry.isIndexed && GetCellKey(agent.GetCentre()) != agent.indexEntry.cell) ChangeCell(agent);
+        if (agent.indexEntry.isIndexed && GetCellKey(agent) != agent.indexEntry.cell) ChangeCell(agent);
     }
 
     // After a change of the agent's classifier. It keeps its place in the order.
@@ -51,7 +53,7 @@ class AgentSpatialIndex {
     void FindNearby(Vector2 centre, float range, std::vector<Agent*>& found) const;
     // The cells of that square, row by row. False when they outnumber the agents, or a coordinate is not a number.
     bool FindCells(Vector2 centre, float range, std::vector<const Cell*>& found) const;
-    // Agents whose centre is not a number; null for none.
+    // The few that every search has to ask: they are very large, or their centre is not a number. Null for none.
     const Cell* FindOddCell() const { return FindCell(OddCell); }
 
   private:
@@ -70,9 +72,11 @@ class AgentSpatialIndex {
     static uint64_t MakeCellKey(int32_t column, int32_t row) {
         return uint64_t(uint32_t(column)) << 32 | uint32_t(row);
     }
-    static uint64_t GetCellKey(Vector2 point) {
-        if (std::isnan(point.x) || std::isnan(point.y)) return OddCell;
-        return MakeCellKey(GetCellNumber(point.x), GetCellNumber(point.y));
+    static uint64_t GetCellKey(const Agent& agent) {
+        const Vector2 centre = agent.GetCentre();
+        const bool isOdd = std::isnan(centre.x) || std::isnan(centre.y) || agent.GetWidth() > 2 * LongestReach ||
+                           agent.GetHeight() > 2 * LongestReach;
+        return isOdd ? OddCell : MakeCellKey(GetCellNumber(centre.x), GetCellNumber(centre.y));
     }
     const Cell* FindCell(uint64_t key) const {
         const auto found = cells.find(key);

@@ -70,7 +70,7 @@ class InputQueue {
     // In pixels a tick, over the last three.
     Vector2 GetMouseVelocity() const {
         const Point oldest = history[(historyPlace + 1) % history.size()];
-        return {float(mousePosition.x - oldest.x) / 3, float(mousePosition.y - oldest.y) / 3};
+        return {(float(mousePosition.x) - float(oldest.x)) / 3, (float(mousePosition.y) - float(oldest.y)) / 3};
     }
     // Moves the mouse itself, when the window has it.
     void SetMousePosition(Point position) {

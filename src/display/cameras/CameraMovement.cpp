@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 
-#include "agents/Agent.h"
+#include "agents/kinds/PointerAgent.h"
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
 #include "common/Numbers.h"
@@ -119,8 +120,11 @@ Range FindTrackingRange(int32_t first, int32_t last, int32_t percentage) {
     return {first + margin, std::max(last - margin, first + margin + 1)};
 }
 
+// Agents may be anywhere.
 int32_t GetDistance(int32_t place, const Range& range) {
-    return place < range.first ? range.first - place : place > range.last ? range.last - place : 0;
+    constexpr int64_t farthest = std::numeric_limits<int32_t>::max();
+    const int64_t nearest = std::clamp(place, range.first, range.last);
+    return int32_t(std::clamp(nearest - place, -farthest, farthest));
 }
 
 // Creatures are stored with it.
@@ -194,10 +198,8 @@ bool Camera::FollowTrackedAgent() {
         return true;
     }
     if (tracking.style != Hard && id == tracking.lastMetaRoomId) return false;
-    if (Agent* const pointer = GetAgentManager().GetPointer().Get();
-        pointer && pointer->carried.IsValid() && !theWorld->pointerCarriesBetweenMetaRooms) {
-        pointer->Drop(pointer->carried);
-    }
+    if (const AgentHandle& pointer = GetAgentManager().GetPointer(); pointer.IsPointerAgent())
+        pointer.AsPointerAgent<PointerAgent>().LetGo();
     theWorld->SetMetaRoom(id, tracking.transition, TruncateToInteger(centre.x), TruncateToInteger(centre.y), true);
     return true;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/ErrorReport.h"
+#include "common/Numbers.h"
 #include "display/cameras/CameraSprite.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/RemoteCamera.h"
@@ -34,7 +35,8 @@ EntityImageWithEmbeddedCamera::EntityImageWithEmbeddedCamera(const FilePath& gal
     const Size shown = {std::min(picture.width, view.width), std::min(picture.height, view.height)};
     if (shown.width <= 0 || shown.height <= 0) ThrowNoCamera("A camera's view and picture need a size");
     try {
-        camera = std::make_unique<RemoteCamera>(MakeArea(position, view), MakeArea(position, shown), "", plane - 1);
+        camera = std::make_unique<RemoteCamera>(MakeArea(position, view), MakeArea(position, shown), "",
+                                                WrappingSubtract(plane, 1));
     } catch (const Camera::CameraException& exception) {
         ThrowNoCamera(exception.what());
     }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/App.h"
+#include "display/cameras/MainCamera.h"
 #include "display/entity/ClonedEntityImage.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
@@ -122,6 +123,30 @@ void GiveOwnPixels(std::unique_ptr<EntityImage>& image, bool onlyFirst) {
 
 void GiveSharedPixels(std::unique_ptr<EntityImage>& image) {
     if (image && !image->galleryByName) ReplaceImage(image, CopyWithSharedPixels(*image));
+}
+
+bool ReplaceGallery(EntityImage& image, const FilePath& file, uint32_t firstImage) {
+    // The file may lack what is shown now. Until that is known, it is the image that every file has.
+    const uint32_t shown = std::exchange(image.currentImage, 0);
+    bool isReplaced = false;
+    try {
+        isReplaced = image.SetGallery(file, firstImage, 0, false);
+    } catch (...) {
+        image.currentImage = shown;
+        throw;
+    }
+    // One with pixels of its own has begun anew.
+    if (!isReplaced || image.galleryByName) image.currentImage = shown;
+    if (!isReplaced) return false;
+
+    // Nobody knows yet how many images a whole picture will be cut into.
+    Gallery* const gallery = image.sprite->gallery.get();
+    if (gallery->awaitingSplit)
+        image.UpdateImage();
+    else
+        image.OnGalleryChanged(gallery);
+    if (image.linked) GetMainCamera().ReaddEntityImage(&image);
+    return true;
 }
 
 void TintFirstImage(std::unique_ptr<EntityImage>& image, TintManager* tint) {

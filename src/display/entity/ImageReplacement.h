@@ -1,8 +1,10 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 
 class EntityImage;
+class FilePath;
 class QuillarksArchive;
 class TintManager;
 
@@ -14,6 +16,10 @@ class TintManager;
 void GiveOwnPixels(std::unique_ptr<EntityImage>& image, bool onlyFirst);
 // Without a tint. Does nothing to an image that shares already.
 void GiveSharedPixels(std::unique_ptr<EntityImage>& image);
+
+// Goes on with another file: with all images there from the first one on, and the same pose if it has that. False, with
+// nothing changed, for a file without images.
+bool ReplaceGallery(EntityImage& image, const FilePath& file, uint32_t firstImage);
 
 // Tints what is drawn from a shared gallery while it is drawn. An image with pixels of its own, or one that is to have
 // only the image of its pose base from now on, is replaced by a copy with tinted pixels. Null takes the tint off.

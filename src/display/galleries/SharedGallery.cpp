@@ -9,6 +9,7 @@
 #include "display/galleries/SafeImageConvert.h"
 #include "display/galleries/TintedGalleryCache.h"
 #include "platform/Files.h"
+#include "platform/KnownFiles.h"
 
 namespace {
 
@@ -33,10 +34,6 @@ std::string ToLower(std::string text) {
     return text;
 }
 
-bool Exists(const std::string& path) {
-    return platform::GetFileInfo(path).has_value();
-}
-
 constexpr char errorSource[] = "SharedGallery::DoCreateGallery";
 
 // The best form of the file that is there.
@@ -46,14 +43,14 @@ std::string ChooseFile(const std::string& name) {
     if (dot == std::string::npos) ThrowErrorMessage("display_engine", 2, errorSource, name);
     const std::string stem = name.substr(0, dot + 1);
     const std::string extension = ToLower(name.substr(dot + 1));
-    const auto tryForm = [&](const char* form) { return Exists(stem + form); };
+    const auto tryForm = [&](const char* form) { return platform::Exists(stem + form); };
     if ((extension == "s16" || extension == "c16") && tryForm("s32")) return stem + "s32";
     if (extension == "s16" && tryForm("c16")) return stem + "c16";
-    return !Exists(name) && tryForm("bmp") ? stem + "bmp" : name;
+    return !platform::Exists(name) && tryForm("bmp") ? stem + "bmp" : name;
 }
 
 std::unique_ptr<Gallery> LoadGallery(const GallerySource& source) {
-    if (!Exists(source.name)) ThrowErrorMessage("display_engine", 2, errorSource, source.name);
+    if (!platform::Exists(source.name)) ThrowErrorMessage("display_engine", 2, errorSource, source.name);
     // Where the file cannot be converted, the gallery converts its images itself.
     SafeImageConvert(source.name);
     return std::make_unique<Gallery>(source);

@@ -76,7 +76,7 @@ void GPUDisplayEngine::DrawSpriteImage(Point position, const TextureView& image,
 
     if (options.shadowed) {
         Quad shadow = quad;
-        shadow.place = Move(quad.place, float(-options.shadowOffsetX), float(-options.shadowOffsetY));
+        shadow.place = Move(quad.place, -float(options.shadowOffsetX), -float(options.shadowOffsetY));
         shadow.colour = WithAlpha(0, GetOpacity(options.shadowTransparency));
         batcher.Draw(image, shadow);
         statistics.Count(FrameStatistics::EffectDraws);

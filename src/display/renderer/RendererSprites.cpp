@@ -124,7 +124,7 @@ void SDLDisplayEngine::DrawSpriteWithOptions(Point position, Bitmap& image, cons
 
     if (options.shadowed) {
         stamp.DrawShadow(GetOpacity(options.shadowTransparency),
-                         {float(-options.shadowOffsetX), float(-options.shadowOffsetY)});
+                         {-float(options.shadowOffsetX), -float(options.shadowOffsetY)});
         statistics.Count(FrameStatistics::EffectDraws);
     }
     if (options.outlined) DrawOutline(stamp, *area, options.GetTurnedSize(size), options);

@@ -96,8 +96,8 @@ bool ZlkInstaller::InstallEventScript(const EventScript& script) {
 
 void ZlkInstaller::ShowError(const std::string& message) const {
     const std::string report = fileName.empty() ? message : fileName + "\n" + message;
-    if (output)
-        *output << report;
-    else
-        ShowCatalogueError(ErrorTag, 4, "ZlkInstaller::ShowError", report);
+    if (!output) return ShowCatalogueError(ErrorTag, 4, "ZlkInstaller::ShowError", report);
+    // On a line of its own, whatever was written before.
+    if (output->tellp() > 0) *output << '\n';
+    *output << report;
 }

@@ -1,6 +1,5 @@
-#include "agents/Agent.h"
+#include "agents/kinds/PointerAgent.h"
 #include "script/commands/Handlers.h"
-#include "world/World.h"
 
 // What agents float with, and what they carry.
 namespace {
@@ -23,8 +22,7 @@ AgentHandle AgentRV_FREL(ZELKMachine& machine) {
 
 void Command_DROP(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
-    // Scripts cannot take from the hand what it is to bring from metaroom to metaroom.
-    if (target.GetHandle().IsPointerAgent() && GetWorld().pointerCarriesBetweenMetaRooms) return;
+    if (target.GetHandle().IsPointerAgent()) return target.GetHandle().AsPointerAgent<PointerAgent>().LetGo();
     const AgentHandle carried = target->GetCarried();
     if (carried.IsValid()) carried.AsAgent().RequestDrop(target.GetHandle(), ZELKVar(), ZELKVar(), true);
 }

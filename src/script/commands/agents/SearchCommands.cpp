@@ -71,20 +71,24 @@ std::vector<AgentHandle>& StartSearch() {
     return found;
 }
 
+// There must be one at least.
+size_t DrawPlace(size_t count) {
+    constexpr uint64_t range = 1 << 15;
+    return size_t((NextRandom() >> 17) * count / range);
+}
+
 // Null when there is none; no random number is drawn then.
 void TargetAnyOf(ZELKMachine& machine, std::vector<AgentHandle>& found) {
-    constexpr uint64_t range = 1 << 15;
     AgentHandle chosen;
-    if (!found.empty()) chosen = found[size_t((NextRandom() >> 17) * found.size() / range)];
+    if (!found.empty()) chosen = found[DrawPlace(found.size())];
     found.clear();
     machine.targ = chosen;
 }
 
 void Command_RTAR(ZELKMachine& machine) {
     const Classifier query = FetchClassifier(machine);
-    std::vector<AgentHandle>& found = StartSearch();
-    GetAgentManager().FindByClassifier(query, found);
-    TargetAnyOf(machine, found);
+    const auto count = size_t(GetAgentManager().CountByClassifier(query));
+    machine.targ = count > 0 ? GetAgentManager().GetByClassifier(query, DrawPlace(count)) : AgentHandle();
 }
 void Command_STAR(ZELKMachine& machine) {
     const auto owner = GetOwner(machine);

@@ -1,4 +1,5 @@
 #include "agents/AgentHandle.h"
+#include "common/FlightRecorder.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "script/commands/Handlers.h"
@@ -50,6 +51,12 @@ void Command_BRMI(ZELKMachine& machine) {
     GetMap().SetFirstIds(firstMetaRoom, firstRoom);
 }
 
+// Its file may still come. Until then the view shows what it showed before.
+void NoteMissingBackground(const std::string& background) {
+    if (!background.empty() && !Camera::ResolveBackgroundFile(background).Exists())
+        FlightRecorder::Log(FlightRecorder::Error, "There is no background \"%s\"", background);
+}
+
 // --- Metarooms ---
 
 int32_t IntegerRV_ADDM(ZELKMachine& machine) {
@@ -60,6 +67,7 @@ int32_t IntegerRV_ADDM(ZELKMachine& machine) {
     const std::string background = machine.FetchString();
     int32_t id = -1;
     if (!GetMap().AddMetaRoom(x, y, width, height, background, id)) ThrowRunError(RunError::CannotAddMetaRoom);
+    NoteMissingBackground(background);
     GetMainCamera().Refresh();
     return id;
 }
@@ -123,7 +131,9 @@ int32_t IntegerRV_META(ZELKMachine& machine) {
 
 void Command_ADDB(ZELKMachine& machine) {
     const int32_t id = machine.FetchInteger();
-    if (!GetMap().AddMetaRoomBackground(id, machine.FetchString())) ThrowRunError(RunError::CannotAddBackground);
+    const std::string background = machine.FetchString();
+    if (!GetMap().AddMetaRoomBackground(id, background)) ThrowRunError(RunError::CannotAddBackground);
+    NoteMissingBackground(background);
 }
 
 void Command_BKGD(ZELKMachine& machine) {
