@@ -19,6 +19,7 @@
 #include "app/requests/RequestManager.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
+#include "platform/DisplayConnection.h"
 #include "platform/Process.h"
 #include "script/machine/ZELKMachine.h"
 #include "world/World.h"
@@ -63,15 +64,17 @@ void ServePause() {
         ZELKMachine::tackPaused = false;
         return;
     }
-    SDL_Event event;
-    bool hasEvent = theRequestChannel.IsRequestPending() ? SDL_PollEvent(&event) : SDL_WaitEventTimeout(&event, 50);
-    bool goesOn = HasEnded();
-    for (; hasEvent; hasEvent = SDL_PollEvent(&event)) {
-        if (event.type == GetWakeEvent()) continue;
-        HandleEvent(event);
-        if (event.type == SDL_EVENT_KEY_DOWN && TranslateKeycode(event.key.key) == PauseKey) goesOn = true;
-    }
-    if (goesOn) {
+    bool goesOn = false;
+    platform::WhileDisplayLasts([&goesOn] {
+        SDL_Event event;
+        bool hasEvent = theRequestChannel.IsRequestPending() ? SDL_PollEvent(&event) : SDL_WaitEventTimeout(&event, 50);
+        for (; hasEvent; hasEvent = SDL_PollEvent(&event)) {
+            if (event.type == GetWakeEvent()) continue;
+            HandleEvent(event);
+            if (event.type == SDL_EVENT_KEY_DOWN && TranslateKeycode(event.key.key) == PauseKey) goesOn = true;
+        }
+    });
+    if (goesOn || HasEnded()) {
         ZELKMachine::tackPaused = false;
         ZELKMachine::tackAgent.Clear();
     }
@@ -125,11 +128,13 @@ uint64_t MainLoop::ChoosePassTime() {
 }
 
 void MainLoop::HandleWaitingEvents() {
-    for (SDL_Event event; SDL_PollEvent(&event);) {
-        if (event.type == GetWakeEvent()) continue;
-        HandleEvent(event);
-        eventHandled = true;
-    }
+    platform::WhileDisplayLasts([this] {
+        for (SDL_Event event; SDL_PollEvent(&event);) {
+            if (event.type == GetWakeEvent()) continue;
+            HandleEvent(event);
+            eventHandled = true;
+        }
+    });
 }
 
 void MainLoop::ServeWindow() {
@@ -231,7 +236,9 @@ void MainLoop::WaitForNextPass(bool presentedBefore) {
         if (pacedByDisplay) nextPassDue = passTime + refreshPeriod;
         return;
     }
-    if (!WaitForEvents(deadline)) return;
+    bool isOver = false;
+    platform::WhileDisplayLasts([&] { isOver = WaitForEvents(deadline); });
+    if (!isOver) return;
     const uint64_t later = SDL_GetTicksNS();
     if (later < deadline) SDL_DelayNS(deadline - later);
     nextPassDue = deadline;

@@ -9,9 +9,10 @@ std::string GetProgramPath();
 // One engine for each game: held until the process ends, however it ends. False only when another engine holds it.
 bool TakeInstanceLock(const std::string& game);
 
-// Before SDL_Init. SIGINT, SIGTERM and SIGHUP ask for an end in order; a second one ends the process at once.
+// Before SDL_Init. SIGINT, SIGTERM and SIGHUP ask for an end in order; a second one, but for SIGHUP, ends the process
+// at once.
 void InstallQuitSignals();
-// True once such a signal has come; the main loop asks in each pass.
+// True once such a signal has come, or the display has gone away; the main loop asks in each pass.
 bool QuitSignalled();
 
 // Standard output and error unbuffered; where one is closed, a file takes its place.
