@@ -24,6 +24,8 @@ TEST(Program, CarriesOutRequestsAndEndsInOrder) {
     game.Start();
     game.Run("quit");
     EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
+    EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"),
+                HasSubstr("ZELK Command Quit has activated from install script"));
 }
 
 TEST(Program, TicksTwentyTimesASecondAndSleepsInBetween) {

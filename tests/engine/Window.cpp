@@ -14,6 +14,8 @@ TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
     ASSERT_EQ(windows.size(), 1u);
     EXPECT_EQ(windows[0].title, "Testgame - Quillarks Engine 2.296 (LX 7.16)");
     EXPECT_EQ(windows[0].size, (Size{800, 600}));
+    game.Run("wspd 25");
+    EXPECT_EQ(screen.GetWindows()[0].title, "Testgame - Quillarks Engine 2.296 (LX 7.16) - Speed 2x");
 
     screen.ResizeWindow(windows[0].id, {900, 500});
     std::this_thread::sleep_for(std::chrono::milliseconds(400));
