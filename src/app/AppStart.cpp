@@ -27,6 +27,7 @@ namespace {
 
 void Log(const char* step) {
     FlightRecorder::Log(FlightRecorder::Startup, "%s", step);
+    FeedScreenSaverWatchdog();
 }
 
 // A key that the user has chosen replaces all others for the action.

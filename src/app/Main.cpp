@@ -27,6 +27,7 @@
 #include "platform/Files.h"
 #include "platform/Process.h"
 #include "platform/SystemInfo.h"
+#include "platform/TextEncoding.h"
 #include "world/World.h"
 
 namespace {
@@ -111,10 +112,14 @@ bool ReadGame() {
 }
 
 bool StartSdl() {
+    // The desktop calls the game so, among others where it mixes sounds.
+    SDL_SetAppMetadata(platform::ToUtf8(GetApp().myGameName).c_str(), App::GetVersionString().c_str(), nullptr);
     if (!SDL_Init(SDL_INIT_VIDEO)) {
         std::cerr << "Failed to initialise SDL " << std::endl << SDL_GetError() << std::endl;
         return false;
     }
+    // With fewer frames, sound gets gaps whenever the machine is busy.
+    SDL_SetHint(SDL_HINT_AUDIO_DEVICE_SAMPLE_FRAMES, "2048");
     int32_t soundDisabled = 0;
     UserConfig().GetInteger("DisableSound", soundDisabled);
     // A machine without sound can still show the game.

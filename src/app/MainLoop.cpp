@@ -22,6 +22,7 @@
 #include "platform/DisplayConnection.h"
 #include "platform/Process.h"
 #include "script/machine/ZELKMachine.h"
+#include "sound/SoundRecovery.h"
 #include "world/World.h"
 
 namespace {
@@ -155,6 +156,7 @@ void MainLoop::ServeWindow() {
 // In real time, whatever the speed of the game.
 void MainLoop::PlayMusic(double elapsed) {
     constexpr double period = 50;
+    RecoverSound();
     if (!GetApp().myWorldRunning) return;
     pendingMusic += elapsed;
     if (pendingMusic < period) return;

@@ -15,6 +15,7 @@
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "sound/SoundManager.h"
+#include "sound/SoundRecovery.h"
 #include "world/World.h"
 
 namespace {
@@ -238,6 +239,9 @@ void HandleEvent(const SDL_Event& event) {
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED:
         case SDL_EVENT_WINDOW_DISPLAY_SCALE_CHANGED:
             GetDisplayEngine().HandleDisplayChanged();
+            break;
+        case SDL_EVENT_AUDIO_DEVICE_REMOVED:
+            if (!event.adevice.recording) NoteLostSoundOutput();
             break;
         case SDL_EVENT_RENDER_TARGETS_RESET:
             GetDisplayEngine().HandleRenderReset(false);
