@@ -1,10 +1,15 @@
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
+#include <filesystem>
 #include <thread>
 
 #include "tests/engine/RunningGame.h"
 #include "tests/engine/VirtualScreen.h"
+#include "tests/Programs.h"
 
 TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
     const VirtualScreen screen;
@@ -41,4 +46,25 @@ TEST(Window, GoesAtTheFirstMoveOfTheMouseAsAScreenSaver) {
     EXPECT_EQ(game.Run("outs \"at rest\""), "at rest");
     screen.MoveMouse({601, 500});
     EXPECT_EQ(game.WaitForEnd(), 255);
+}
+
+TEST(Window, GoesWhileAScreenSaverIsLoading) {
+    const VirtualScreen screen;
+    screen.MoveMouse({600, 500});
+    const RunningGame game;
+    game.Write("Bootstrap/000 Switcher/3.zlk", "wrld \"Too late\"");
+    // In the middle of its start the engine waits at each of these files until somebody opens it as well.
+    const std::string gates[] = {game.GetDirectory() + "/Bootstrap/000 Switcher/1.zlk",
+                                 game.GetDirectory() + "/Bootstrap/000 Switcher/2.zlk"};
+    for (const std::string& gate : gates) ASSERT_EQ(mkfifo(gate.c_str(), 0600), 0);
+    int files[2];
+    std::thread user([&] {
+        files[0] = open(gates[0].c_str(), O_WRONLY);
+        screen.MoveMouse({601, 500});
+        files[1] = open(gates[1].c_str(), O_RDWR);
+    });
+    EXPECT_EQ(RunProgram("lantern", {"/s"}, game.GetDirectory()).exitCode, 255);
+    user.join();
+    for (const int file : files) close(file);
+    EXPECT_FALSE(std::filesystem::exists(game.GetDirectory() + "/My Worlds/Too late"));
 }
