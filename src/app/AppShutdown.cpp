@@ -6,6 +6,7 @@
 #include "display/entity/EntityImage.h"
 #include "display/galleries/SharedGallery.h"
 #include "network/ModuleInterface.h"
+#include "platform/DisplayConnection.h"
 #include "platform/Threads.h"
 #include "script/machine/ZELKMachine.h"
 #include "sound/music/MusicManager.h"
@@ -19,21 +20,24 @@ void App::ShutDown() {
     GetMainCamera().SetDisabled(true);
     if (hasView && !myIsScreenSaver && !myIsPreview)
         UserConfig().Set("FullScreen", GetMainCamera().fullscreen ? "1" : "0");
-    GetDisplayEngine().Shutdown();
+    // What draws may wait for ever for a display that is gone: it is left to the end of the process.
+    const bool canRelease = !platform::IsDisplayLost();
+    if (canRelease) GetDisplayEngine().Shutdown();
     UserConfig().Save();
-
-    theMusicManager.reset();
-    theMusicSoundManager.reset();
-    theSoundManager.reset();
-    myProgressIndicator.reset();
-    // Agents that hold one another go one inside the other.
-    platform::RunOnLargeStack([this] {
-        theWorld.reset();
-        // These outlive worlds, but the agents that they may hold must not outlive the program.
-        myZureVariables = GameVariables("ZURE");
-        ZELKMachine::tackAgent.Clear();
-    });
-    DestroyAllGalleries();
+    if (canRelease) {
+        theMusicManager.reset();
+        theMusicSoundManager.reset();
+        theSoundManager.reset();
+        myProgressIndicator.reset();
+        // Agents that hold one another go one inside the other.
+        platform::RunOnLargeStack([this] {
+            theWorld.reset();
+            // These outlive worlds, but the agents that they may hold must not outlive the program.
+            myZureVariables = GameVariables("ZURE");
+            ZELKMachine::tackAgent.Clear();
+        });
+        DestroyAllGalleries();
+    }
     DeleteCreatureGalleryFiles();
     for (ModuleInterface* const module : theModules) module->Shutdown();
     FlightRecorder::Log(FlightRecorder::Shutdown, "TheApp has shutdown...\n");

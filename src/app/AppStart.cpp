@@ -9,8 +9,8 @@
 #include "common/ConfigFile.h"
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
-#include "common/Random.h"
 #include "common/pray/PrayManager.h"
+#include "common/Random.h"
 #include "display/galleries/SharedGallery.h"
 #include "network/ModuleInterface.h"
 #include "network/ModuleRegistry.h"
@@ -28,6 +28,7 @@ namespace {
 
 void Log(const char* step) {
     FlightRecorder::Log(FlightRecorder::Startup, "%s", step);
+    FeedScreenSaverWatchdog();
 }
 
 // A key that the user has chosen replaces all others for the action.
@@ -58,6 +59,7 @@ bool App::Init() {
     SetUpPrayDirectories();
     Log("Seeding random number generators");
     SeedRandom(std::random_device{}());
+    Log("Calling generic init functions");
     Log("Setting up view");
     if (!SetUpView()) return false;
     if (myIsScreenSaver) StartScreenSaverWatchdog();

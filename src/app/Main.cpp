@@ -24,9 +24,11 @@
 #include "display/galleries/SharedGallery.h"
 #include "persistence/DirectoryManager.h"
 #include "platform/CrashReporter.h"
+#include "platform/DisplayConnection.h"
 #include "platform/Files.h"
 #include "platform/Process.h"
 #include "platform/SystemInfo.h"
+#include "platform/TextEncoding.h"
 #include "world/World.h"
 
 namespace {
@@ -114,10 +116,14 @@ bool ReadGame() {
 }
 
 bool StartSdl() {
+    // The desktop calls the game so, among others where it mixes sounds.
+    SDL_SetAppMetadata(platform::ToUtf8(GetApp().myGameName).c_str(), App::GetVersionString().c_str(), nullptr);
     if (!SDL_Init(SDL_INIT_VIDEO)) {
         std::cerr << "Failed to initialise SDL " << std::endl << SDL_GetError() << std::endl;
         return false;
     }
+    // With fewer frames, sound gets gaps whenever the machine is busy.
+    SDL_SetHint(SDL_HINT_AUDIO_DEVICE_SAMPLE_FRAMES, "2048");
     int32_t soundDisabled = 0;
     UserConfig().GetInteger("DisableSound", soundDisabled);
     // A machine without sound can still show the game.
@@ -140,6 +146,26 @@ void PrepareWindow() {
     SDL_StartTextInput(window);
 }
 
+// A library that gives up calls exit(), from wherever it stands: nothing that the program is at work with may be
+// destroyed there.
+bool isRunning = false;
+void GuardAgainstExit() {
+    isRunning = true;
+    std::atexit([] {
+        if (!isRunning) return;
+        std::cerr << "A library has ended the program." << std::endl;
+        platform::EndProcessNow(1);
+    });
+}
+
+// For whoever ends the program from outside: its scripts had no chance to do it.
+void SaveRunningWorld() {
+    const App& app = GetApp();
+    if (app.myTerminationSignalled || !theWorld || theWorld->IsStartup()) return;
+    FlightRecorder::Log(FlightRecorder::Shutdown, "Saving world '%s' before the end", theWorld->name);
+    if (!theWorld->Save()) FlightRecorder::Log(FlightRecorder::Error, "World save failed for '%s'", theWorld->name);
+}
+
 // Gives the exit code.
 int RunProgram(const std::vector<std::string>& arguments) {
     FlightRecorder::Log(FlightRecorder::Startup, "Processing command line\n");
@@ -151,14 +177,18 @@ int RunProgram(const std::vector<std::string>& arguments) {
     theRequestChannel.Start(GetApp().myGameName, WakeMainLoop);
     PrepareWindow();
     StartLiveResizeWatch();
+    GuardAgainstExit();
     MainLoop().Run();
+    if (platform::QuitSignalled()) SaveRunningWorld();
     return 0;
 }
 
 // However far the program has come.
 void EndProgram() {
+    isRunning = false;
     StopLiveResizeWatch();
-    theRequestChannel.Stop();
+    // Its thread may wait for the display.
+    if (!platform::IsDisplayLost()) theRequestChannel.Stop();
     if (SDL_WasInit(SDL_INIT_VIDEO)) GetApp().ShutDown();
 }
 
@@ -194,6 +224,10 @@ int main(int argc, char** argv) {
         return 0;
     });
     std::fflush(nullptr);
+    if (platform::IsDisplayLost()) {
+        FlightRecorder::Close();
+        platform::EndProcessNow(code);
+    }
     SDL_Quit();
     return code;
 }

@@ -19,8 +19,10 @@
 #include "app/requests/RequestManager.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
+#include "platform/DisplayConnection.h"
 #include "platform/Process.h"
 #include "script/machine/ZELKMachine.h"
+#include "sound/SoundRecovery.h"
 #include "world/World.h"
 
 namespace {
@@ -63,15 +65,17 @@ void ServePause() {
         ZELKMachine::tackPaused = false;
         return;
     }
-    SDL_Event event;
-    bool hasEvent = theRequestChannel.IsRequestPending() ? SDL_PollEvent(&event) : SDL_WaitEventTimeout(&event, 50);
-    bool goesOn = HasEnded();
-    for (; hasEvent; hasEvent = SDL_PollEvent(&event)) {
-        if (event.type == GetWakeEvent()) continue;
-        HandleEvent(event);
-        if (event.type == SDL_EVENT_KEY_DOWN && TranslateKeycode(event.key.key) == PauseKey) goesOn = true;
-    }
-    if (goesOn) {
+    bool goesOn = false;
+    platform::WhileDisplayLasts([&goesOn] {
+        SDL_Event event;
+        bool hasEvent = theRequestChannel.IsRequestPending() ? SDL_PollEvent(&event) : SDL_WaitEventTimeout(&event, 50);
+        for (; hasEvent; hasEvent = SDL_PollEvent(&event)) {
+            if (event.type == GetWakeEvent()) continue;
+            HandleEvent(event);
+            if (event.type == SDL_EVENT_KEY_DOWN && TranslateKeycode(event.key.key) == PauseKey) goesOn = true;
+        }
+    });
+    if (goesOn || HasEnded()) {
         ZELKMachine::tackPaused = false;
         ZELKMachine::tackAgent.Clear();
     }
@@ -125,11 +129,13 @@ uint64_t MainLoop::ChoosePassTime() {
 }
 
 void MainLoop::HandleWaitingEvents() {
-    for (SDL_Event event; SDL_PollEvent(&event);) {
-        if (event.type == GetWakeEvent()) continue;
-        HandleEvent(event);
-        eventHandled = true;
-    }
+    platform::WhileDisplayLasts([this] {
+        for (SDL_Event event; SDL_PollEvent(&event);) {
+            if (event.type == GetWakeEvent()) continue;
+            HandleEvent(event);
+            eventHandled = true;
+        }
+    });
 }
 
 void MainLoop::ServeWindow() {
@@ -150,6 +156,7 @@ void MainLoop::ServeWindow() {
 // In real time, whatever the speed of the game.
 void MainLoop::PlayMusic(double elapsed) {
     constexpr double period = 50;
+    RecoverSound();
     if (!GetApp().myWorldRunning) return;
     pendingMusic += elapsed;
     if (pendingMusic < period) return;
@@ -231,7 +238,9 @@ void MainLoop::WaitForNextPass(bool presentedBefore) {
         if (pacedByDisplay) nextPassDue = passTime + refreshPeriod;
         return;
     }
-    if (!WaitForEvents(deadline)) return;
+    bool isOver = false;
+    platform::WhileDisplayLasts([&] { isOver = WaitForEvents(deadline); });
+    if (!isOver) return;
     const uint64_t later = SDL_GetTicksNS();
     if (later < deadline) SDL_DelayNS(deadline - later);
     nextPassDue = deadline;

@@ -1,6 +1,7 @@
 #include <cstdlib>
 
 #include "app/App.h"
+#include "app/ScreenSaverWatchdog.h"
 #include "common/Catalogue.h"
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
@@ -101,6 +102,7 @@ void App::StartProgressIndicator(int32_t group) {
 }
 
 void App::AdvanceProgress(uint32_t steps) {
+    FeedScreenSaverWatchdog();
     if (GetMainCamera().DrawsWithoutPresenting() && myProgressIndicator && HasWorldWithProgress())
         GetDisplayEngine().AdvanceProgress(int32_t(steps));
 }

@@ -8,6 +8,7 @@
 namespace {
 
 Point restingPlace;
+bool isWatching = false;
 
 Point GetMousePosition() {
     float x, y;
@@ -30,9 +31,14 @@ bool SDLCALL Watch(void*, SDL_Event* event) {
 
 void StartScreenSaverWatchdog() {
     restingPlace = GetMousePosition();
-    SDL_AddEventWatch(Watch, nullptr);
+    isWatching = SDL_AddEventWatch(Watch, nullptr);
 }
 
 void StopScreenSaverWatchdog() {
     SDL_RemoveEventWatch(Watch, nullptr);
+    isWatching = false;
+}
+
+void FeedScreenSaverWatchdog() {
+    if (isWatching) SDL_PumpEvents();
 }

@@ -4,3 +4,5 @@
 // to that.
 void StartScreenSaverWatchdog();
 void StopScreenSaverWatchdog();
+// At each step of the start: nobody else asks for events before the main loop. Does nothing while there is no watchdog.
+void FeedScreenSaverWatchdog();

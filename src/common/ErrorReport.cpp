@@ -108,6 +108,7 @@ RunErrorChoice AskAboutRunError(const std::string& report, bool canShowAgent, bo
     for (const Button& button : buttons)
         question.buttons.push_back(GetReportText("runtime_error", button.label, button.builtIn));
     question.unattendedButton = 1;  // halts the agent, or its error would come back in every tick
+    question.endingButton = 3;      // leaves it as it is: the world is saved now, and the user can be asked next time
     question.tickLabel = GetReportText("runtime_error", 3, "Show me the agent");
     question.tickEnabled = canShowAgent;
     question.ticked = &showAgent;

@@ -13,6 +13,7 @@
 
 #include "platform/Descriptor.h"
 #include "platform/Dialogs.h"
+#include "platform/DisplayConnection.h"
 #include "platform/Files.h"
 #include "platform/SystemInfo.h"
 
@@ -58,7 +59,8 @@ void SetHandler(int signalNumber, void (*handler)(int)) {
 }
 
 void HandleQuitSignal(int signalNumber) {
-    if (!quitSignalled.exchange(true)) return;
+    // Who closes a terminal sends two hang-ups, and the end of a session one behind its first signal: no impatience.
+    if (!quitSignalled.exchange(true) || signalNumber == SIGHUP) return;
     SetHandler(signalNumber, SIG_DFL);
     raise(signalNumber);
 }
@@ -79,7 +81,7 @@ void InstallQuitSignals() {
 }
 
 bool QuitSignalled() {
-    return quitSignalled;
+    return quitSignalled || IsDisplayLost();
 }
 
 namespace {

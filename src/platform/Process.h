@@ -10,9 +10,10 @@ std::string GetProgramPath();
 // until the process ends, however it ends; asking again does no harm. False only when another engine is there.
 bool TakeInstanceLock(const std::string& game, const std::string& folder);
 
-// Before SDL_Init. SIGINT, SIGTERM and SIGHUP ask for an end in order; a second one ends the process at once.
+// Before SDL_Init. SIGINT, SIGTERM and SIGHUP ask for an end in order; a second one, but for SIGHUP, ends the process
+// at once.
 void InstallQuitSignals();
-// True once such a signal has come; the main loop asks in each pass.
+// True once such a signal has come, or the display has gone away; the main loop asks in each pass.
 bool QuitSignalled();
 
 // Standard output and error unbuffered; where one is closed, a file takes its place.

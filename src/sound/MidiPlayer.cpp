@@ -56,6 +56,16 @@ void MidiPlayer::SetMidiMuted(bool mute) {
     }
 }
 
+void MidiPlayer::Interrupt() {
+    interrupted = playing;
+    SavePosition();
+    StopMidi();
+}
+
+void MidiPlayer::Continue() {
+    if (std::exchange(interrupted, false)) Resume();
+}
+
 void MidiPlayer::SetVolume(int32_t percent) {
     volume = std::clamp(percent, 0, 100);
     device.SetVolume(volume * 10);

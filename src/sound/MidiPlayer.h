@@ -21,6 +21,9 @@ class MidiPlayer {
 
     // Unmuted it resumes, unless the music's sound manager is mute as well.
     void SetMidiMuted(bool mute);
+    // Around a time without any sound output.
+    void Interrupt();
+    void Continue();
     // From 0 to 100.
     void SetVolume(int32_t percent);
     int32_t GetVolume() const { return volume; }
@@ -40,6 +43,7 @@ class MidiPlayer {
     int32_t volume = 100;
     bool playing = false;
     bool muted = false;
+    bool interrupted = false;
 };
 
 inline MidiPlayer theMidiPlayer;

@@ -2,7 +2,9 @@
 
 #include <SDL3/SDL_audio.h>
 #include <SDL3/SDL_error.h>
+#include <SDL3/SDL_timer.h>
 
+#include <atomic>
 #include <cmath>
 #include <iostream>
 #include <limits>
@@ -24,8 +26,13 @@ void LimitSamples(std::span<float> samples) {
     }
 }
 
+// In milliseconds, by the clock of SDL.
+static std::atomic<uint64_t> lastFetch = 0;
+static constexpr uint64_t never = ~uint64_t(0);
+
 static void SDLCALL LimitOutput(void*, const SDL_AudioSpec*, float* buffer, int byteCount) {
     platform::PrepareThreadForCrashReport();
+    lastFetch = SDL_GetTicks();
     if (buffer && byteCount > 0) LimitSamples({buffer, size_t(byteCount) / sizeof(float)});
 }
 
@@ -40,7 +47,16 @@ std::shared_ptr<SoundDevice> SoundDevice::Share() {
 }
 
 SoundDevice::SoundDevice() {
+    if (!Open()) throw SoundManager::SoundException("Sound initialisation failed (Game will run silently)", 128);
+}
+
+SoundDevice::~SoundDevice() {
+    Close();
+}
+
+bool SoundDevice::Open() {
     const SDL_AudioSpec preferred = {SDL_AUDIO_F32LE, 2, 48'000};
+    lastFetch = SDL_GetTicks();
     id = SDL_OpenAudioDevice(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &preferred);
     if (!id) {
         std::cerr << "SDL_OpenAudioDevice with preferred format failed: " << SDL_GetError() << std::endl;
@@ -48,17 +64,28 @@ SoundDevice::SoundDevice() {
     }
     if (!id) {
         std::cerr << "SDL_OpenAudioDevice failed: " << SDL_GetError() << std::endl;
-        throw SoundManager::SoundException("Sound initialisation failed (Game will run silently)", 128);
+        return false;
     }
-    if (!SDL_SetAudioPostmixCallback(id, LimitOutput, nullptr))
+    if (!SDL_SetAudioPostmixCallback(id, LimitOutput, nullptr)) {
         std::cerr << "SDL_SetAudioPostmixCallback failed: " << SDL_GetError() << std::endl;
+        lastFetch = never;
+    }
+    return true;
 }
 
-SoundDevice::~SoundDevice() {
+void SoundDevice::Close() {
+    if (!id) return;
     SDL_SetAudioPostmixCallback(id, nullptr, nullptr);
     SDL_CloseAudioDevice(id);
+    id = 0;
+}
+
+bool SoundDevice::IsStalled() const {
+    constexpr uint64_t longestWait = 3000;  // in milliseconds
+    const uint64_t last = lastFetch;
+    return id && last != never && SDL_GetTicks() > last + longestWait;
 }
 
 bool SoundDevice::Play(SDL_AudioStream* stream) {
-    return SDL_BindAudioStream(id, stream);
+    return id && SDL_BindAudioStream(id, stream);
 }

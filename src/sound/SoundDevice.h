@@ -17,7 +17,15 @@ class SoundDevice {
     SoundDevice(const SoundDevice&) = delete;
     SoundDevice& operator=(const SoundDevice&) = delete;
 
-    // The stream is heard from here on, until it is destroyed.
+    // False when there is none.
+    bool Open();
+    // No stream may play on it any more.
+    void Close();
+    bool IsOpen() const { return id != 0; }
+    // Nobody has fetched any sound for seconds, as when the sound server has ended.
+    bool IsStalled() const;
+
+    // The stream is heard from here on, until it is destroyed. False while the device is closed.
     bool Play(SDL_AudioStream* stream);
 
   private:

@@ -136,6 +136,10 @@ void SoundManager::StopAll() {
     for (SoundChannel& channel : std::span(channels.get(), ChannelCount)) channel.Release();
 }
 
+void SoundManager::ReleaseStreams() {
+    for (SoundChannel& channel : std::span(channels.get(), ChannelCount)) channel.DestroyStream();
+}
+
 void SoundManager::ClearCaches() {
     samples->Clear();
 }

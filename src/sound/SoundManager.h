@@ -69,6 +69,8 @@ class SoundManager : public PersistentObject {
     // Until it has been heard to its end.
     bool IsChannelPlaying(SoundHandle handle) const;
     void StopAll();
+    // All fall silent. Those that somebody controls begin again with a later update.
+    void ReleaseStreams();
     void ClearCaches();
 
     // Of all channels together.

@@ -104,7 +104,10 @@ TEST_F(TextEntries, CopyAndPaste) {
     platform::SetClipboardText("c\t\r\nd\x01");
     Hold(SDL_SCANCODE_LSHIFT, true);
     Press('C');
-    Press('V');
+    // A quick user has let go of the keys before the tick comes.
+    theInputQueue.PostKeyDown('V');
+    Hold(SDL_SCANCODE_LCTRL, false);
+    Tick();
     EXPECT_EQ(entry.GetText(), "abc    \nd");
 }
 

@@ -21,7 +21,7 @@ class EventHandling : public testing::Test {
         GetMainCamera().SetDisabled(false);
     }
     ~EventHandling() override {
-        for (const SDL_Scancode key : held) SetHeld(key, false);
+        Hold({});
         theWorld.reset();
         theInputQueue.Clear();
         app.myWorldTickInterval = 50;
@@ -32,18 +32,20 @@ class EventHandling : public testing::Test {
         SDL_Quit();
     }
 
-    // SDL has no way to press a key, but it reads them from this table.
-    void SetHeld(SDL_Scancode key, bool isHeld) { const_cast<bool*>(SDL_GetKeyboardState(nullptr))[key] = isHeld; }
-    void Hold(std::initializer_list<SDL_Scancode> keys) {
-        for (const SDL_Scancode key : held) SetHeld(key, false);
-        held = keys;
-        for (const SDL_Scancode key : held) SetHeld(key, true);
+    // As SDL tells it with each key. Nothing is held any more by the time at which the events are handled.
+    void Hold(std::initializer_list<SDL_Keymod> modifiers) {
+        held = SDL_KMOD_NONE;
+        for (const SDL_Keymod modifier : modifiers) held |= modifier;
+        SendKey(SDL_EVENT_KEY_UP, SDL_SCANCODE_UNKNOWN, false);
+        theInputQueue.Clear();
     }
-    static void Press(SDL_Scancode key, bool isRepeat = false) {
+    void Press(SDL_Scancode key, bool isRepeat = false) { SendKey(SDL_EVENT_KEY_DOWN, key, isRepeat); }
+    void SendKey(SDL_EventType type, SDL_Scancode key, bool isRepeat) {
         SDL_Event event{};
-        event.type = SDL_EVENT_KEY_DOWN;
+        event.type = type;
         event.key.scancode = key;
         event.key.key = SDL_GetKeyFromScancode(key, SDL_KMOD_NONE, true);
+        event.key.mod = held;
         event.key.repeat = isRepeat;
         HandleEvent(event);
     }
@@ -71,7 +73,7 @@ class EventHandling : public testing::Test {
     }
 
     App& app = GetApp();
-    std::vector<SDL_Scancode> held;
+    SDL_Keymod held = SDL_KMOD_NONE;
 };
 
 }  // namespace
@@ -82,7 +84,7 @@ TEST_F(EventHandling, QueuesKeysAndCharacters) {
     Press(SDL_SCANCODE_BACKSPACE);
     EXPECT_EQ(TakeEvents(), "1:8 64:8");
     EXPECT_EQ(theInputQueue.GetLastCharacter(), 8);
-    Hold({SDL_SCANCODE_LALT});
+    Hold({SDL_KMOD_LALT});
     Press(SDL_SCANCODE_TAB);
     EXPECT_EQ(TakeEvents(), "");
 
@@ -90,7 +92,7 @@ TEST_F(EventHandling, QueuesKeysAndCharacters) {
     // Letters with accents are one byte for scripts; the euro sign and a smiley are none.
     Type("a\xC3\xA9\xE2\x82\xAC\xF0\x9F\x98\x80\x7F!");
     EXPECT_EQ(TakeEvents(), "64:97 64:233 64:33");
-    Hold({SDL_SCANCODE_RCTRL});
+    Hold({SDL_KMOD_RCTRL});
     Type("a");
     Press(SDL_SCANCODE_RETURN);
     EXPECT_EQ(TakeEvents(), "1:13");
@@ -107,7 +109,7 @@ TEST_F(EventHandling, ClosingTheWindowIsEscape) {
 }
 
 TEST_F(EventHandling, ControlKeysChangeTheSpeedInSteps) {
-    Hold({SDL_SCANCODE_LCTRL});
+    Hold({SDL_KMOD_LCTRL});
     struct Case {
         int32_t before;
         int32_t faster;
@@ -139,7 +141,7 @@ TEST_F(EventHandling, ControlKeysChangeTheSpeedInSteps) {
 
 TEST_F(EventHandling, ZoomsByKeysAndWheel) {
     DisplayEngine& display = GetDisplayEngine();
-    Hold({SDL_SCANCODE_LCTRL});
+    Hold({SDL_KMOD_LCTRL});
     Press(SDL_SCANCODE_EQUALS);
     EXPECT_FLOAT_EQ(display.GetZoom(), 1.25f);
     Press(SDL_SCANCODE_KP_MINUS);
@@ -147,7 +149,7 @@ TEST_F(EventHandling, ZoomsByKeysAndWheel) {
     EXPECT_FLOAT_EQ(display.GetZoom(), 1.5625f);
     Press(SDL_SCANCODE_0);
     EXPECT_EQ(display.GetZoom(), 1);
-    Hold({SDL_SCANCODE_LCTRL, SDL_SCANCODE_LSHIFT});
+    Hold({SDL_KMOD_LCTRL, SDL_KMOD_LSHIFT});
     Press(SDL_SCANCODE_EQUALS);
     EXPECT_EQ(display.GetZoom(), 1);
     EXPECT_FLOAT_EQ(display.GetInterfaceScale(), 1.25f);
@@ -158,21 +160,21 @@ TEST_F(EventHandling, ZoomsByKeysAndWheel) {
 
 TEST_F(EventHandling, PauseKeyEndsTheProgramOrStopsTheWorld) {
     theWorld = std::make_unique<World>();
-    const auto press = [&](std::initializer_list<SDL_Scancode> keys) {
+    const auto press = [&](std::initializer_list<SDL_Keymod> keys) {
         Hold(keys);
         Press(SDL_SCANCODE_PAUSE);
         return std::exchange(app.myTerminationSignalled, false);
     };
     EXPECT_FALSE(press({}));
-    EXPECT_TRUE(press({SDL_SCANCODE_RALT}));
-    EXPECT_TRUE(press({SDL_SCANCODE_LCTRL, SDL_SCANCODE_RSHIFT}));
+    EXPECT_TRUE(press({SDL_KMOD_RALT}));
+    EXPECT_TRUE(press({SDL_KMOD_LCTRL, SDL_KMOD_RSHIFT}));
     theWorld->gameVariables.Get("engine_debug_keys").SetInteger(0);
-    EXPECT_FALSE(press({SDL_SCANCODE_LSHIFT}));
+    EXPECT_FALSE(press({SDL_KMOD_LSHIFT}));
     EXPECT_TRUE(app.myWorldRunning);
     theWorld->gameVariables.Get("engine_debug_keys").SetInteger(1);
     Press(SDL_SCANCODE_SPACE);
     EXPECT_FALSE(app.mySingleStepRequested);
-    EXPECT_FALSE(press({SDL_SCANCODE_LSHIFT}));
+    EXPECT_FALSE(press({SDL_KMOD_LSHIFT}));
     EXPECT_FALSE(app.myWorldRunning);
     Press(SDL_SCANCODE_SPACE);
     EXPECT_TRUE(app.mySingleStepRequested);

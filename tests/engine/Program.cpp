@@ -26,6 +26,8 @@ TEST(Program, CarriesOutRequestsAndEndsInOrder) {
     EXPECT_FALSE(std::filesystem::exists(game.GetDirectory() + "/None")) << "nobody uses the network";
     game.Run("quit");
     EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
+    EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"),
+                HasSubstr("ZELK Command Quit has activated from install script"));
 }
 
 TEST(Program, TicksTwentyTimesASecondAndSleepsInBetween) {

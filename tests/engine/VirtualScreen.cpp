@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <span>
 #include <stdexcept>
+#include <utility>
 
 namespace {
 
@@ -47,10 +48,15 @@ VirtualScreen::VirtualScreen() {
     if (!display) throw std::runtime_error("Xvfb does not run");
 }
 
-VirtualScreen::~VirtualScreen() {
-    if (display) Find<int(void*)>("XCloseDisplay")(display);
+void VirtualScreen::End() {
+    if (display) Find<int(void*)>("XCloseDisplay")(std::exchange(display, nullptr));
+    if (server == 0) return;
     kill(server, SIGTERM);
-    waitpid(server, nullptr, 0);
+    waitpid(std::exchange(server, 0), nullptr, 0);
+}
+
+VirtualScreen::~VirtualScreen() {
+    End();
     unsetenv("DISPLAY");
     unsetenv("ASAN_OPTIONS");
     setenv("SDL_VIDEODRIVER", "dummy", 1);

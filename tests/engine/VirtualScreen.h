@@ -16,6 +16,9 @@ class VirtualScreen {
     VirtualScreen(const VirtualScreen&) = delete;
     VirtualScreen& operator=(const VirtualScreen&) = delete;
 
+    // As when the user logs out: programs that use it lose their display.
+    void End();
+
     struct Window {
         std::string title;
         Size size;

@@ -1,10 +1,15 @@
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
+#include <filesystem>
 #include <thread>
 
 #include "tests/engine/RunningGame.h"
 #include "tests/engine/VirtualScreen.h"
+#include "tests/Programs.h"
 
 TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
     const VirtualScreen screen;
@@ -14,6 +19,8 @@ TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
     ASSERT_EQ(windows.size(), 1u);
     EXPECT_EQ(windows[0].title, "Testgame - Quillarks Engine 2.296 (LX 7.16)");
     EXPECT_EQ(windows[0].size, (Size{800, 600}));
+    game.Run("wspd 25");
+    EXPECT_EQ(screen.GetWindows()[0].title, "Testgame - Quillarks Engine 2.296 (LX 7.16) - Speed 2x");
 
     screen.ResizeWindow(windows[0].id, {900, 500});
     // Ends by the time limit of the tests when it never learns of its new size.
@@ -40,4 +47,25 @@ TEST(Window, GoesAtTheFirstMoveOfTheMouseAsAScreenSaver) {
     EXPECT_EQ(game.Run("outs \"at rest\""), "at rest");
     screen.MoveMouse({601, 500});
     EXPECT_EQ(game.WaitForEnd(), 255);
+}
+
+TEST(Window, GoesWhileAScreenSaverIsLoading) {
+    const VirtualScreen screen;
+    screen.MoveMouse({600, 500});
+    const RunningGame game;
+    game.Write("Bootstrap/000 Switcher/3.zlk", "wrld \"Too late\"");
+    // In the middle of its start the engine waits at each of these files until somebody opens it as well.
+    const std::string gates[] = {game.GetDirectory() + "/Bootstrap/000 Switcher/1.zlk",
+                                 game.GetDirectory() + "/Bootstrap/000 Switcher/2.zlk"};
+    for (const std::string& gate : gates) ASSERT_EQ(mkfifo(gate.c_str(), 0600), 0);
+    int files[2];
+    std::thread user([&] {
+        files[0] = open(gates[0].c_str(), O_WRONLY);
+        screen.MoveMouse({601, 500});
+        files[1] = open(gates[1].c_str(), O_RDWR);
+    });
+    EXPECT_EQ(RunProgram("lantern", {"/s"}, game.GetDirectory()).exitCode, 255);
+    user.join();
+    for (const int file : files) close(file);
+    EXPECT_FALSE(std::filesystem::exists(game.GetDirectory() + "/My Worlds/Too late"));
 }

@@ -15,8 +15,8 @@
 #include <thread>
 
 #include "platform/DirectoryCache.h"
-#include "platform/LateWrites.h"
 #include "platform/KnownFiles.h"
+#include "platform/LateWrites.h"
 #include "tests/Support.h"
 
 namespace fs = std::filesystem;

@@ -65,6 +65,7 @@ TEST(Process, FirstSignalAsksAndSecondOneEnds) {
                       if (QuitSignalled()) return 1;
                       raise(first);
                       if (!QuitSignalled()) return 2;
+                      raise(SIGHUP);  // the end of a session sends it behind the first
                       raise(SIGTERM);
                       return 3;
                   }),

@@ -1,6 +1,10 @@
 #include "sound/SoundManager.h"
 
+#include <SDL3/SDL_events.h>
+
 #include "app/App.h"
+#include "app/input/EventHandler.h"
+#include "sound/SoundRecovery.h"
 #include "tests/sound/SoundTest.h"
 
 namespace {
@@ -49,6 +53,21 @@ TEST_F(SoundManagerTest, ControlledSoundsTakeTheChannelOfTheQuietestOther) {
     EXPECT_FALSE(manager->IsChannelPlaying(controlled)) << "one that fades is not missed";
     manager->StopAll();
     EXPECT_EQ(bell->users, 0);
+}
+
+// The sound server was started anew.
+TEST_F(SoundManagerTest, GoesOnWhenTheOutputIsBack) {
+    theSoundManager = std::move(manager);
+    const SoundHandle controlled = theSoundManager->StartChannel(*bell, 0, 0, true, true);
+    const SoundHandle other = theSoundManager->StartChannel(*bell, 0, 0, true, false);
+    SDL_Event event{};
+    event.type = SDL_EVENT_AUDIO_DEVICE_REMOVED;
+    HandleEvent(event);
+    while (theSoundManager->IsChannelPlaying(controlled)) RecoverSound();
+    theSoundManager->Update();
+    EXPECT_TRUE(theSoundManager->IsChannelPlaying(controlled));
+    EXPECT_FALSE(theSoundManager->IsChannelPlaying(other));
+    theSoundManager.reset();
 }
 
 TEST_F(SoundManagerTest, FadesWithinAMomentOfUpdates) {

@@ -15,6 +15,7 @@
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "sound/SoundManager.h"
+#include "sound/SoundRecovery.h"
 #include "world/World.h"
 
 namespace {
@@ -35,6 +36,17 @@ Point WindowToView(float x, float y) {
 }
 
 // --- Keys ---
+
+// What is done without a key, as with the wheel, is done with the modifiers of the last key event before it.
+uint8_t TakeModifiers(const SDL_Event& event) {
+    static uint8_t modifiers = 0;
+    if (event.type != SDL_EVENT_KEY_DOWN && event.type != SDL_EVENT_KEY_UP) return modifiers;
+    const SDL_Keymod held = event.key.mod;
+    modifiers = uint8_t(((held & SDL_KMOD_SHIFT) != 0 ? ShiftModifier : 0) |
+                        ((held & SDL_KMOD_CTRL) != 0 ? ControlModifier : 0) |
+                        ((held & (SDL_KMOD_ALT | SDL_KMOD_MODE)) != 0 ? AltModifier : 0));
+    return modifiers;
+}
 
 bool Matches(const KeyBinding& binding, int32_t key) {
     return key != 0 && std::find(binding.begin(), binding.end(), key) != binding.end();
@@ -189,6 +201,7 @@ bool SDLCALL WatchLiveResize(void*, SDL_Event* event) {
 }  // namespace
 
 void HandleEvent(const SDL_Event& event) {
+    const ModifiersOfEvent held(TakeModifiers(event));
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN:
             HandleKeyDown(event.key);
@@ -226,6 +239,9 @@ void HandleEvent(const SDL_Event& event) {
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED:
         case SDL_EVENT_WINDOW_DISPLAY_SCALE_CHANGED:
             GetDisplayEngine().HandleDisplayChanged();
+            break;
+        case SDL_EVENT_AUDIO_DEVICE_REMOVED:
+            if (!event.adevice.recording) NoteLostSoundOutput();
             break;
         case SDL_EVENT_RENDER_TARGETS_RESET:
             GetDisplayEngine().HandleRenderReset(false);

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/input/KeyState.h"
 #include "common/Geometry.h"
 #include "common/Numbers.h"
 
@@ -29,13 +30,14 @@ struct InputEvent {
     MouseButton button = LeftButton;
     int32_t wheelY = 0;  // 120 for a notch
     int32_t wheelX = 0;
+    uint8_t modifiers = 0;  // that were held with a key
 };
 
 // What the user has done since the last tick. Everybody sees the same events until the tick is over.
 class InputQueue {
   public:
     // Keys have the numbers that scripts know: see app/input/KeyCodes.h.
-    void PostKeyDown(int32_t code) { Post({.kind = RawKeyDown, .code = code}); }
+    void PostKeyDown(int32_t code) { Post({.kind = RawKeyDown, .code = code, .modifiers = GetHeldModifiers()}); }
     void PostKeyUp(int32_t code) { Post({.kind = RawKeyUp, .code = code}); }
     void PostTranslatedChar(int32_t character) {
         Post({.kind = RawTranslatedChar, .code = character});

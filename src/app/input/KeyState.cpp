@@ -2,6 +2,8 @@
 
 #include <SDL3/SDL.h>
 
+#include <utility>
+
 #include "app/input/KeyCodes.h"
 
 namespace {
@@ -12,18 +14,36 @@ bool IsHeld(SDL_Scancode key) {
     return key != SDL_SCANCODE_UNKNOWN && uint32_t(key) < uint32_t(count) && keys[key];
 }
 
+std::optional<uint8_t> modifiersOfEvent;
+
 }  // namespace
 
+ModifiersOfEvent::ModifiersOfEvent(uint8_t modifiers) : before(std::exchange(modifiersOfEvent, modifiers)) {}
+
+ModifiersOfEvent::~ModifiersOfEvent() {
+    modifiersOfEvent = before;
+}
+
+uint8_t GetHeldModifiers() {
+    if (modifiersOfEvent) return *modifiersOfEvent;
+    const auto take = [](SDL_Scancode left, SDL_Scancode right, Modifier modifier) {
+        return IsHeld(left) || IsHeld(right) ? modifier : 0;
+    };
+    return uint8_t(take(SDL_SCANCODE_LSHIFT, SDL_SCANCODE_RSHIFT, ShiftModifier) |
+                   take(SDL_SCANCODE_LCTRL, SDL_SCANCODE_RCTRL, ControlModifier) |
+                   take(SDL_SCANCODE_LALT, SDL_SCANCODE_RALT, AltModifier));
+}
+
 bool IsShiftDown() {
-    return IsHeld(SDL_SCANCODE_LSHIFT) || IsHeld(SDL_SCANCODE_RSHIFT);
+    return (GetHeldModifiers() & ShiftModifier) != 0;
 }
 
 bool IsControlDown() {
-    return IsHeld(SDL_SCANCODE_LCTRL) || IsHeld(SDL_SCANCODE_RCTRL);
+    return (GetHeldModifiers() & ControlModifier) != 0;
 }
 
 bool IsAltDown() {
-    return IsHeld(SDL_SCANCODE_LALT) || IsHeld(SDL_SCANCODE_RALT);
+    return (GetHeldModifiers() & AltModifier) != 0;
 }
 
 bool IsKeyDown(int32_t code) {

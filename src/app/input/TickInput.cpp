@@ -78,6 +78,7 @@ void App::RouteKeyEvents() {
         if (event.kind == RawTranslatedChar && target && IsTyped(*this, *target, event.code))
             target->OnTranslatedChar(event.code);
         if (event.kind != RawKeyDown) continue;
+        const ModifiersOfEvent held(event.modifiers);
         if (target) target->OnKeyDown(event.code);
         if (IsDebugShiftHeld())
             HandleShiftedDebugKey(*this, event.code);

@@ -12,6 +12,7 @@
 #include "display/engine/SceneView.h"
 #include "display/images/Bitmap.h"
 #include "display/images/PngCodec.h"
+#include "platform/DisplayConnection.h"
 
 namespace {
 
@@ -82,7 +83,7 @@ void DisplayEngine::RenderView(SceneView& view, bool offscreenOnly, RenderTarget
     progress.ReleaseImages();
     // A view may show other views.
     const RenderTarget* const outerTarget = std::exchange(currentTarget, target);
-    DrawView(view, offscreenOnly, target);
+    platform::WhileDisplayLasts([&] { DrawView(view, offscreenOnly, target); });
     currentTarget = outerTarget;
     if (!offscreenOnly) PresentFrame(target ? nullptr : &view);
     if (!target) EvictIdleTextures();
@@ -90,12 +91,16 @@ void DisplayEngine::RenderView(SceneView& view, bool offscreenOnly, RenderTarget
 
 void DisplayEngine::PresentFrame(SceneView* view) {
     if (!drawingEnabled || !HasDevice()) return;
-    if (ShowFrame(view)) pacing.RecordPresent(SDL_GetTicksNS());
+    platform::WhileDisplayLasts([&] {
+        if (ShowFrame(view)) pacing.RecordPresent(SDL_GetTicksNS());
+    });
     if (statistics.EndFrame(SDL_GetTicksNS())) std::cerr << statistics.TakeReport(IsGPUEngine()) << std::flush;
 }
 
 void DisplayEngine::PresentTransition() {
-    if (ShowFrame(windowView)) pacing.RecordPresent(SDL_GetTicksNS());
+    platform::WhileDisplayLasts([this] {
+        if (ShowFrame(windowView)) pacing.RecordPresent(SDL_GetTicksNS());
+    });
 }
 
 void DisplayEngine::ForgetView(const SceneView& view) {
@@ -236,5 +241,5 @@ void DisplayEngine::EndProgress() {
 }
 
 void DisplayEngine::ShowLoadingScreen() {
-    if (HasDevice() && IsReadyToDraw()) DrawLoadingScreen();
+    if (HasDevice() && IsReadyToDraw()) platform::WhileDisplayLasts([this] { DrawLoadingScreen(); });
 }

@@ -10,6 +10,7 @@
 #include "display/engine/DisplayEngine.h"
 #include "display/engine/DisplayHooks.h"
 #include "display/engine/WindowGeometry.h"
+#include "platform/DisplayConnection.h"
 #include "platform/TextEncoding.h"
 
 namespace {
@@ -85,7 +86,10 @@ bool DisplayEngine::OpenPlainWindow() {
 bool DisplayEngine::SetUpWindow(bool wantFullscreen) {
     const Size size = {std::max(1, TruncateToInteger(windowedSize.width * GetWindowScale())),
                        std::max(1, TruncateToInteger(windowedSize.height * GetWindowScale()))};
-    if (!(window ? ChangeWindow(size, wantFullscreen) : CreateWindow(size, wantFullscreen))) return false;
+    bool isSet = false;
+    platform::WhileDisplayLasts(
+        [&] { isSet = window ? ChangeWindow(size, wantFullscreen) : CreateWindow(size, wantFullscreen); });
+    if (!isSet) return false;
     fullscreen = (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) != 0;
     UpdateLayout();
     return true;
@@ -100,6 +104,7 @@ bool DisplayEngine::CreateWindow(Size size, bool wantFullscreen) {
         std::cerr << "SDL_CreateWindow failed: " << SDL_GetError() << std::endl;
         return false;
     }
+    platform::OutliveDisplay(window);
     if (!CreateDevice()) {
         SDL_DestroyWindow(window);
         window = nullptr;
@@ -240,7 +245,8 @@ void DisplayEngine::HandleDisplayChanged() {
 }
 
 bool DisplayEngine::IsWindowVisible() const {
-    if (!window || (SDL_GetWindowFlags(window) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED))) return false;
+    if (!window || platform::IsDisplayLost()) return false;
+    if ((SDL_GetWindowFlags(window) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED)) != 0) return false;
     Size pixels;
     SDL_GetWindowSizeInPixels(window, &pixels.width, &pixels.height);
     return pixels.width > 0 && pixels.height > 0 && SDL_GetDisplayForWindow(window) != 0;

@@ -19,6 +19,7 @@ int32_t IntegerRV_BUZZ(ZELKMachine&) {
 void Command_WSPD(ZELKMachine& machine) {
     const int32_t speed = machine.FetchInteger();
     GetApp().myWorldTickInterval = speed == 0 ? 50 : std::clamp(speed, 1, 1000);
+    GetDisplayEngine().UpdateWindowTitle();
 }
 int32_t IntegerRV_WSPD(ZELKMachine&) {
     return GetApp().myWorldTickInterval;

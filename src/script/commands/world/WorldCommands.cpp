@@ -39,7 +39,7 @@ void Command_QUIT(ZELKMachine& machine) {
     } else {
         line += " install script";
     }
-    FlightRecorder::Log(FlightRecorder::Shutdown, "%s", line);
+    FlightRecorder::Log(FlightRecorder::Always, "%s", line);
     GetApp().myQuitRequested = true;
 }
 
