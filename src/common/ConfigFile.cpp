@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "common/Characters.h"
+#include "common/ConfigLine.h"
 #include "common/Numbers.h"
 #include "platform/Files.h"
 
@@ -88,6 +89,19 @@ std::string QuoteConfigToken(const std::string& text) {
 
 }  // namespace
 
+bool ReadConfigLine(std::string_view line, std::string& key, std::string& value) {
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    size_t position = 0;
+    SkipSpace(line, position);
+    if (!ReadConfigToken(line, position, key)) return false;
+    SkipSpace(line, position);
+    const bool atComment = position < line.size() && line[position] == '#';
+    if (!key.empty() && atComment) return false;
+    if (!ReadConfigToken(line, position, value)) return false;
+    SkipSpace(line, position);
+    return position == line.size() || line[position] == '#';
+}
+
 ConfigFile::~ConfigFile() {
     Save();
 }
@@ -105,19 +119,8 @@ bool ConfigFile::ReadText(std::string_view text) {
     std::string key, value;
     while (!text.empty()) {
         const size_t end = std::min(text.find('\n'), text.size());
-        std::string_view line = text.substr(0, end);
+        if (!ReadConfigLine(text.substr(0, end), key, value)) return false;
         text.remove_prefix(std::min(end + 1, text.size()));
-        if (line.ends_with('\r')) line.remove_suffix(1);
-
-        size_t position = 0;
-        SkipSpace(line, position);
-        if (!ReadConfigToken(line, position, key)) return false;
-        SkipSpace(line, position);
-        const bool atComment = position < line.size() && line[position] == '#';
-        if (!key.empty() && atComment) return false;
-        if (!ReadConfigToken(line, position, value)) return false;
-        SkipSpace(line, position);
-        if (position < line.size() && line[position] != '#') return false;
         if (!key.empty()) Set(key, value);
     }
     return true;
