@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "common/Catalogue.h"
+#include "common/CatalogueTextError.h"
 #include "common/Lexer.h"
 #include "common/LocalisedFiles.h"
 #include "common/Numbers.h"
@@ -35,11 +35,12 @@ void Catalogue::ReadText(std::string_view bytes, const std::string& path) {
     std::string name;
     Tag* openTag = nullptr;
     int32_t declaredCount = anyCount;
+    int32_t tagLine = 1;
 
     const auto closeTag = [&](const char* wrongCount) {
         if (!openTag) return;
         if (declaredCount != anyCount && size_t(declaredCount) != openTag->texts.size())
-            throw Err(wrongCount, name, path, lexer.GetLine());
+            throw CatalogueTextError(tagLine, wrongCount, name, path, lexer.GetLine());
         openTag->isOpen = false;
         openTag = nullptr;
     };
@@ -50,9 +51,11 @@ void Catalogue::ReadText(std::string_view bytes, const std::string& path) {
                 closeTag("CLE0010: Number of strings doesn't match array count (tag %s in \"%s\", line %d)");
                 return;
             case Lexer::LexerError:
-                throw Err("CLE0009: Error parsing file (\"%s\", line %d)", path, lexer.GetLine());
+                throw CatalogueTextError(lexer.GetTokenLine(), "CLE0009: Error parsing file (\"%s\", line %d)", path,
+                                         lexer.GetLine());
             case Lexer::NumericalValue:
-                throw Err("CLE0014: Unexpected number (\"%s\", line %d)", path, lexer.GetLine());
+                throw CatalogueTextError(lexer.GetTokenLine(), "CLE0014: Unexpected number (\"%s\", line %d)", path,
+                                         lexer.GetLine());
             case Lexer::QuotedString:
                 // Nobody can ask for a text that stands before the first statement.
                 if (openTag) openTag->texts.push_back(token);
@@ -62,23 +65,29 @@ void Catalogue::ReadText(std::string_view bytes, const std::string& path) {
         }
 
         const bool isArray = token == "ARRAY";
-        if (!isArray && token != "TAG") throw Err("CLE0008: Syntax error (\"%s\", line %d)", path, lexer.GetLine());
+        if (!isArray && token != "TAG")
+            throw CatalogueTextError(lexer.GetTokenLine(), "CLE0008: Syntax error (\"%s\", line %d)", path,
+                                     lexer.GetLine());
         closeTag("CLE0011: Number of strings doesn't match array count (tag %s in \"%s\", line %d)");
 
+        tagLine = lexer.GetTokenLine();
         Lexer::TokenType type = lexer.GetToken(name);
         const bool overrides = type == Lexer::SymbolOrKeyword && name == "OVERRIDE";
         if (overrides) type = lexer.GetToken(name);
         if (type != Lexer::QuotedString)
-            throw Err("CLE0005: Expecting string or OVERRIDE (in \"%s\", line %d)", path, lexer.GetLine());
+            throw CatalogueTextError(lexer.GetTokenLine(), "CLE0005: Expecting string or OVERRIDE (in \"%s\", line %d)",
+                                     path, lexer.GetLine());
         if (!overrides && tags.contains(name))
-            throw Err("CLE0006: Tag identifier clash (tag %s in \"%s\", line %d)", name, path, lexer.GetLine());
+            throw CatalogueTextError(lexer.GetTokenLine(), "CLE0006: Tag identifier clash (tag %s in \"%s\", line %d)",
+                                     name, path, lexer.GetLine());
         openTag = &tags[name];
         *openTag = Tag{{}, overrides, true};
 
         declaredCount = anyCount;
         if (isArray) {
             if (lexer.GetToken(token) != Lexer::NumericalValue)
-                throw Err("CLE0007: Expecting number (in \"%s\", line %d)", path, lexer.GetLine());
+                throw CatalogueTextError(lexer.GetTokenLine(), "CLE0007: Expecting number (in \"%s\", line %d)", path,
+                                         lexer.GetLine());
             declaredCount = ReadInteger(token);
         }
     }

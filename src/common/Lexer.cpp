@@ -21,6 +21,7 @@ void Lexer::SkipSeparators() {
 Lexer::TokenType Lexer::GetToken(std::string& token) {
     token.clear();
     SkipSeparators();
+    tokenLine = line + 1;
     if (position == text.size()) return EndOfFile;
     if (text[position] == '"') {
         ++position;

@@ -26,6 +26,8 @@ class Lexer {
 
     // The number of line ends read so far: 0 in the first line.
     int32_t GetLine() const { return line; }
+    // The line where the last token begins, counted from 1.
+    int32_t GetTokenLine() const { return tokenLine; }
 
   private:
     void SkipSeparators();
@@ -34,6 +36,7 @@ class Lexer {
     std::string_view text;
     size_t position = 0;
     int32_t line = 0;
+    int32_t tokenLine = 1;
 };
 
 const char* TokenTypeName(Lexer::TokenType type);

@@ -4,8 +4,9 @@
 #include <sstream>
 
 #include "platform/Process.h"
-#include "tests/Programs.h"
 #include "tests/Support.h"
+#include "tools/makegame/MadeFolder.h"
+#include "tools/makegame/Sources.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -17,12 +18,16 @@ class BodyDrawings : public testing::Test {
   protected:
     using Joints = std::vector<int>;  // of one picture
 
-    BodyDrawings() {
-        for (const char* const name : {"source/machine.cfg", "source/user.cfg"}) folder.Write(name, "");
-    }
-    ProgramEnd Make(const std::string& lines) {
-        folder.Write("source/body/bodies.pic", lines);
-        return RunProgram("makegame", {folder / "source", folder / "made"}, folder.Path());
+    // Gives what is wrong.
+    std::string Make(const std::string& lines) {
+        folder.Write("source/bodies.pic", lines);
+        try {
+            MadeFolder made(folder / "made", platform::GetProgramPath());
+            MakeBodies(folder / "source", made);
+            return "";
+        } catch (const SourceError& error) {
+            return error.what();
+        }
     }
     bool Has(const std::string& name) const { return std::filesystem::exists(folder / ("made/" + name)); }
     std::vector<Joints> ReadJoints(const std::string& part) const {
@@ -68,8 +73,7 @@ front
 }  // namespace
 
 TEST_F(BodyDrawings, LimbsTurnAboutTheirJoints) {
-    const ProgramEnd made = Make(leg);
-    ASSERT_EQ(made.exitCode, 0) << made.output;
+    ASSERT_EQ(Make(leg), "");
     const auto left = ReadJoints("c04a"), right = ReadJoints("f04a");
     ASSERT_EQ(left.size(), 16u);
     // East; the foot that arrives in front is a little lower. West is its mirror image.
@@ -113,8 +117,7 @@ side
 front
   rect -12 -22 24 4 fill ff0000
 )";
-    const ProgramEnd made = Make(head);
-    ASSERT_EQ(made.exitCode, 0) << made.output;
+    ASSERT_EQ(Make(head), "");
     EXPECT_EQ(CountImages("Images/a00a.c16"), 576u);
     EXPECT_EQ(CountImages("Images/a40c.c16"), 576u);
     EXPECT_EQ(CountImages("Overlay Data/over2_a40c.c16"), 16u);
@@ -133,11 +136,8 @@ TEST_F(BodyDrawings, TellTheirMistakes) {
         {"part c\nellipse 0 0 1 1", "bodies.pic:2: \"ellipse\" before anything that it could be about"},
         {"part c\njoint next 0 1", "bodies.pic:2: side, front or back comes first"},
         {"part a\nface eye nobody", "bodies.pic:2: there is no such group"},
-        {"ages 4 1\npart c\nangles 0 0 40 60\nside\njoint next 0 20", "the second and third pose of thighs"},
+        {"ages 4 1\npart c\nangles 0 0 40 60\nside\njoint next 0 20",
+         "bodies.pic:2: the second and third pose of thighs"},
     };
-    for (const auto& [lines, error] : cases) {
-        const ProgramEnd made = Make(lines);
-        EXPECT_EQ(made.exitCode, 1) << lines;
-        EXPECT_THAT(made.output, HasSubstr(error));
-    }
+    for (const auto& [lines, error] : cases) EXPECT_THAT(Make(lines), HasSubstr(error));
 }

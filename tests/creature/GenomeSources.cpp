@@ -2,10 +2,12 @@
 
 #include <filesystem>
 
+#include "common/Catalogue.h"
 #include "creature/genome/Genome.h"
 #include "platform/Process.h"
-#include "tests/Programs.h"
 #include "tests/Support.h"
+#include "tools/makegame/MadeFolder.h"
+#include "tools/makegame/Sources.h"
 
 using testing::HasSubstr;
 
@@ -15,13 +17,21 @@ namespace {
 class GenomeSources : public testing::Test {
   protected:
     GenomeSources() {
-        for (const char* const name : {"source/machine.cfg", "source/user.cfg"}) folder.Write(name, "");
-        folder.Write("source/catalogue/a.catalogue", "ARRAY \"Agent Categories\" 2 \"hand\" \"toy\"");
+        catalogue.ReadText("ARRAY \"Agent Categories\" 2 \"hand\" \"toy\"", "");
+        theCatalogue.Swap(catalogue);
     }
-    void Write(const std::string& name, const std::string& lines) {
-        folder.Write("source/genetics/" + name + ".genome", lines);
+    ~GenomeSources() override { theCatalogue.Swap(catalogue); }
+    void Write(const std::string& name, const std::string& lines) { folder.Write("source/" + name + ".genome", lines); }
+    // Gives what is wrong.
+    std::string Make() {
+        try {
+            MadeFolder made(folder / "made", platform::GetProgramPath());
+            MakeGenomes(folder / "source", made);
+            return "";
+        } catch (const SourceError& error) {
+            return error.what();
+        }
     }
-    ProgramEnd Make() { return RunProgram("makegame", {folder / "source", folder / "made"}, folder.Path()); }
     Genome Load(const std::string& name) {
         return Genome(folder / ("made/Genetics/" + name + ".gen"), Genome::Female, 0, 1, name);
     }
@@ -34,6 +44,7 @@ class GenomeSources : public testing::Test {
     }
 
     const TestFolder folder;
+    Catalogue catalogue;  // the program's, meanwhile
 };
 
 const std::string small = R"(genus 1
@@ -51,8 +62,7 @@ lobe driv time=10 size=5x4 tissue=1
 TEST_F(GenomeSources, BecomeGenes) {
     Write("small", small);
     Write("other", "include small\nhalflives 4=30 5=40\nstimulus 7 149:1 female\n");
-    const ProgramEnd made = Make();
-    ASSERT_EQ(made.exitCode, 0) << made.output;
+    ASSERT_EQ(Make(), "");
     Genome genome = Load("small");
     EXPECT_EQ(genome.GetGenus(), 1);
     using Bytes = std::vector<int>;
@@ -97,10 +107,9 @@ TEST_F(GenomeSources, TellTheirMistakes) {
     };
     for (const auto& [line, message] : cases) {
         Write("small", small + line + "\n");
-        const ProgramEnd result = Make();
-        EXPECT_EQ(result.exitCode, 1) << line;
-        EXPECT_THAT(result.output, HasSubstr("small.genome:9: ")) << line;
-        EXPECT_THAT(result.output, HasSubstr(message));
+        const std::string answer = Make();
+        EXPECT_THAT(answer, HasSubstr("small.genome:9: ")) << line;
+        EXPECT_THAT(answer, HasSubstr(message));
     }
 }
 

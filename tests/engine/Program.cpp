@@ -80,7 +80,7 @@ TEST(Program, SaysWhatKeepsItFromStarting) {
     const Case cases[] = {
         {"settings", "user.cfg", "one two three", 0, "user.cfg, line 1: one two three"},
         {"folders", "machine.cfg", "\"Main Directory\" nowhere", 0, "NLE0002: The following directory doesn't exist"},
-        {"texts", "Catalogue/fixture.catalogue", "", 1, "CLE0015: Couldn't find Tag \"Agent Categories\""},
+        {"texts", "Catalogue/least.catalogue", "", 1, "CLE0015: Couldn't find Tag \"Agent Categories\""},
         {"module", "engine-other.dll", "", 0, "\"engine-other.dll\" is a second network module"},
         {"screen", "unused", "", 1, "Failed to initialise SDL", {{"SDL_VIDEODRIVER", "none"}}},
     };

@@ -39,9 +39,12 @@ bool WaitFor(Condition condition) {
 RunningGame::RunningGame(const std::string& madeGame) {
     signal(SIGPIPE, SIG_IGN);
     fs::copy(GetBuildDirectory() / madeGame, GetDirectory(), fs::copy_options::recursive);
-    // What is about the program, and not about the game, is the same for all.
-    for (const char* const settings : {"machine.cfg", "user.cfg"})
-        fs::copy(GetBuildDirectory() / "tests/game" / settings, GetDirectory(), fs::copy_options::overwrite_existing);
+    // Tests bring their own scripts, and need no more than an empty world.
+    if (madeGame == leastGame) fs::remove_all(GetDirectory() + "/Bootstrap");
+    Write("machine.cfg", "\"Game Name\" " + std::string(gameName) + "\n\"Main Directory\" .\n");
+    Write("user.cfg",
+          "FullScreen 0\nSplitDirectory 0\nRenderer sdl\nWarnSoftwareRendering 0\nScreenTransitions 0\n"
+          "DisableSound 1\n");
     // What SDL's own libraries leave to the system is no fault of the program.
     const std::string knownLeaks = folder.Write("known-leaks.txt", "leak:libdbus\n");
     setenv("LSAN_OPTIONS", ("print_suppressions=0:suppressions=" + knownLeaks).c_str(), 1);

@@ -9,11 +9,13 @@
 #include "platform/ExchangeChannel.h"
 #include "tests/Support.h"
 
-// The real program, in a copy of the smallest game or another one, and with surroundings of its own, so that any number
+// The real program, in a copy of the least game or another one, and with surroundings of its own, so that any number
 // run side by side.
 class RunningGame {
   public:
-    explicit RunningGame(const std::string& madeGame = "tests/game");
+    static constexpr const char* leastGame = "games/least";
+
+    explicit RunningGame(const std::string& madeGame = leastGame);
     // Ends the program, however it goes.
     ~RunningGame();
     RunningGame(const RunningGame&) = delete;

@@ -2,19 +2,21 @@
 #include <filesystem>
 
 #include "platform/Files.h"
-#include "tests/Programs.h"
+#include "platform/Process.h"
 #include "tests/sound/MusicTest.h"
+#include "tools/makegame/MadeFolder.h"
+#include "tools/makegame/Sources.h"
 
 namespace {
 
 // Sounds and music that makegame makes from readable lines.
 class TuneSources : public MusicTest {
   protected:
-    TuneSources() {
-        for (const std::string name : {"source/machine.cfg", "source/user.cfg"}) game.Write(name, "");
-        game.Write("source/catalogue/a.catalogue", "ARRAY \"Agent Categories\" 1 \"hand\"");
+    void Make() {
+        MadeFolder made(game / ".", platform::GetProgramPath());
+        MakeSounds(game / "source/sounds", made);
+        MakeMusic(game / "source/music", made);
     }
-    ProgramEnd Make() { return RunProgram("makegame", {game / "source", game / "."}, game / "."); }
 };
 
 }  // namespace
@@ -24,8 +26,7 @@ TEST_F(TuneSources, BecomeSoundsThatCanBeRepeated) {
                "sound brook loop 100\n sine 220 over 100 ms loud 50 rise 50 fade 50\n"
                " sine 220 from 50 over 100 ms loud 50 rise 50 fade 50\n"
                "midi song\n tempo 120\n instrument 11\n note 60 over 2\n note 64 from 2 over 1.5 loud 50\n");
-    const ProgramEnd made = Make();
-    ASSERT_EQ(made.exitCode, 0) << made.output;
+    Make();
     const SoundSample* const brook = theMusicSoundManager->FindOrLoadSample("brook");
     ASSERT_TRUE(brook);
     EXPECT_EQ(brook->frameCount, 2205u);
@@ -42,7 +43,7 @@ TEST_F(TuneSources, BecomeSoundsThatCanBeRepeated) {
 TEST_F(TuneSources, BecomeMusic) {
     game.Write("source/music/a.tune", "sound low\n sine 100 over 5000\nsound high\n sine 1000 over 5000\n");
     game.Write("source/music/a.music", "// Unix line ends\nTrack(T) {\n LoopLayer(A) { Wave(High) }\n}");
-    ASSERT_EQ(Make().exitCode, 0);
+    Make();
     theMusicSoundManager = std::make_unique<SoundManager>();
     MusicManager music;
     ASSERT_TRUE(music.LoadScrambled());
@@ -50,9 +51,4 @@ TEST_F(TuneSources, BecomeMusic) {
     music.RequestTrack("T");
     music.Update(1);
     EXPECT_EQ(CountSounds(), 1);
-
-    game.Write("source/music/a.music", "Track(T) {\n LoopLayer(A) { Wave(middle) }\n}");
-    EXPECT_NE(Make().output.find("there is no sound \"middle\""), std::string::npos);
-    game.Write("source/music/a.music", "Track(T) {\n Wave(high) }");
-    EXPECT_NE(Make().output.find("a.music: line 2: \"Wave\" does not belong here"), std::string::npos);
 }

@@ -62,11 +62,11 @@ std::vector<std::vector<uint32_t>> PaintPoses(const Part& part, char letter, dou
 }
 
 // A creature walks by standing on its lower foot: the one that arrives in front has to be it.
-void LowerFrontFoot(std::array<std::vector<Vertex>, poseCount>& joints, const fs::path& file) {
+void LowerFrontFoot(std::array<std::vector<Vertex>, poseCount>& joints, const fs::path& file, int line) {
     for (const size_t east : {0, 4}) {
         const auto getFoot = [&](size_t pose) -> Vertex& { return joints[east + pose][1]; };
         if (getFoot(1).y != getFoot(2).y)
-            throw SourceError(file, "the second and third pose of thighs must end equally low");
+            throw SourceError(file, line, "the second and third pose of thighs must end equally low");
         getFoot(3).y = std::max(getFoot(3).y, getFoot(0).y + 1);
     }
 }
@@ -130,11 +130,11 @@ class BodyMaker {
             places[size_t(pose)] = PosedPart(part, letter, scale, pose).GetJoints();
             for (const Vertex& place : places[size_t(pose)]) {
                 if (std::min(place.x, place.y) < 0 || std::max(place.x, place.y) >= side)
-                    throw SourceError(file, "a joint of part " + std::string(1, letter) + " is too far outside");
+                    throw SourceError(file, part.line, "a joint of this part is too far outside");
                 area.Include(int(place.x), int(place.y));
             }
         }
-        if (letter == 'c' || letter == 'f') LowerFrontFoot(places, file);
+        if (letter == 'c' || letter == 'f') LowerFrontFoot(places, file, part.line);
         made.Write(joints, WriteJoints(places, area));
 
         std::vector<Picture> pictures = CutAll(body, area);

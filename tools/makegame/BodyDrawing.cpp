@@ -23,11 +23,13 @@ class BodyReader : DrawingReader {
             const std::string sex = Take();
             if (sex != "male" && sex != "female") Fail("a creature is male or female");
             kind.isFemale = sex == "female";
-            kind.variant = Take()[0];
+            const std::string variant = Take();
+            if (variant.size() != 1) Fail("a variant is one letter");
+            kind.variant = variant[0];
         } else if (word == "ages") {
             kind.ages.clear();
             while (HasMore()) {
-                const int age = int(TakeNumber());
+                const int age = TakeWholeNumber(0, 6);
                 kind.ages[age] = TakeNumber();
             }
         } else if (word == "part") {
@@ -41,7 +43,7 @@ class BodyReader : DrawingReader {
             clothes.letters = wearer.letters;
             clothes.angles = wearer.angles;
             clothes.sit = wearer.sit;
-            clothes.clothes = int(TakeNumber());
+            clothes.clothes = TakeWholeNumber(0, 255);
         } else if (word == "angles") {
             for (double& angle : GetPart().angles) angle = TakeNumber();
         } else if (word == "turns" || word == "widths") {
@@ -80,6 +82,7 @@ class BodyReader : DrawingReader {
     }
 
     Part& BeginPart(Part part) {
+        part.line = GetLine();
         part.isFemale = kind.isFemale;
         part.variant = kind.variant;
         part.ages = kind.ages;

@@ -42,6 +42,7 @@ struct BodyDrawing {
         bool isDrawn = false;
     };
     struct Part {
+        int line = 0;  // where it begins in its file
         std::string letters;
         int clothes = -1;  // number of their file, for clothes
         bool isFemale = false;

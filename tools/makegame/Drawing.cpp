@@ -1,5 +1,8 @@
 #include "tools/makegame/Drawing.h"
 
+#include <algorithm>
+#include <string_view>
+
 #include "tools/makegame/DrawingReader.h"
 
 namespace {
@@ -19,16 +22,20 @@ class GalleryReader : DrawingReader {
         if (word == "gallery") {
             drawing.name = Take();
             drawing.format = Take();
+            constexpr std::string_view formats[] = {"s16", "c16", "s32", "blk", "bmp"};
+            if (std::ranges::find(formats, drawing.format) == std::end(formats))
+                Fail("\"" + drawing.format +
+                     "\" is no format: s16, c16 and s32 are for agents, blk and bmp for backgrounds");
         } else if (word == "size") {
-            width = int(TakeNumber());
-            height = int(TakeNumber());
+            width = TakeWholeNumber(1, longestSide);
+            height = TakeWholeNumber(1, longestSide);
         } else if (word == "frame") {
-            if (width <= 0 || height <= 0) Fail("a frame needs a size");
+            if (drawing.name.empty() || width == 0) Fail("a frame needs a gallery and a size before it");
+            CheckBackground();
             Drawing::Frame frame{width, height, {}};
             if (IsNext("like")) {
-                const size_t number = size_t(TakeNumber());
-                if (number >= drawing.frames.size()) Fail("there is no such frame yet");
-                frame.shapes = drawing.frames[number].shapes;
+                if (drawing.frames.empty()) Fail("there is no frame yet that it could be like");
+                frame.shapes = drawing.frames[size_t(TakeWholeNumber(0, int(drawing.frames.size()) - 1))].shapes;
             }
             drawing.frames.push_back(std::move(frame));
             shapes = &drawing.frames.back().shapes;
@@ -38,6 +45,16 @@ class GalleryReader : DrawingReader {
         return true;
     }
 
+    void CheckBackground() const {
+        if (drawing.format != "blk" && drawing.format != "bmp") return;
+        if (!drawing.frames.empty()) Fail("a background has one frame");
+        constexpr int tile = 128;
+        if (drawing.format == "blk" && (width % tile != 0 || height % tile != 0))
+            Fail("the sides of a blk background must be multiples of 128, and " + std::to_string(width) + " x " +
+                 std::to_string(height) + " are not");
+    }
+
+    static constexpr int longestSide = 65535;
     Drawing drawing;
     int width = 0;
     int height = 0;

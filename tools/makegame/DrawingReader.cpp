@@ -1,6 +1,7 @@
 #include "tools/makegame/DrawingReader.h"
 
 #include <charconv>
+#include <cmath>
 #include <sstream>
 
 #include "tools/makegame/MadeFolder.h"
@@ -67,10 +68,11 @@ Shape DrawingReader::ReadShape(const std::string& word) {
     } else if (word == "path" || word == "blob") {
         shape.kind = word == "path" ? Shape::Kind::Path : Shape::Kind::Blob;
         while (IsNumberNext()) shape.points.push_back(TakeVertex());
+        if (shape.points.empty()) Fail("a " + word + " needs points");
     } else if (word == "speckle") {
         shape.kind = Shape::Kind::Speckle;
         shape.points = {TakeVertex(), TakeVertex()};
-        shape.count = int(TakeNumber());
+        shape.count = TakeWholeNumber(0, 1'000'000);
         shape.thickness = TakeNumber();
         while (HasMore()) shape.fill.push_back(TakeColour());
         if (shape.fill.empty()) Fail("speckles need a colour");
@@ -90,7 +92,7 @@ Shape DrawingReader::ReadShape(const std::string& word) {
             const size_t count = shape.kind == Shape::Kind::Ellipse ? 1 : shape.points.size();
             for (size_t i = 0; i < count; ++i) shape.points[i].x = width - shape.points[i].x;
         } else {
-            Fail("\"" + words[next] + "\" says nothing about a shape");
+            Fail("\"" + words[next] + "\" says nothing about a shape: it has fill, shade, line, thick and mirror");
         }
     }
     if (shape.fill.size() > 2) Fail("a shape has two colours at most");
@@ -116,8 +118,17 @@ double DrawingReader::TakeNumber() {
     const std::string word = Take();
     double number = 0;
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), number);
-    if (error != std::errc() || end != word.data() + word.size()) Fail("\"" + word + "\" is no number");
+    if (error != std::errc() || end != word.data() + word.size() || !std::isfinite(number))
+        Fail("\"" + word + "\" is no number");
     return number;
+}
+
+int DrawingReader::TakeWholeNumber(int least, int most) {
+    const double number = TakeNumber();
+    if (number < least || number > most || number != std::floor(number))
+        Fail("\"" + words[next - 1] + "\" must be a whole number from " + std::to_string(least) + " to " +
+             std::to_string(most));
+    return int(number);
 }
 
 Vertex DrawingReader::TakeVertex() {

@@ -36,9 +36,11 @@ class DrawingReader {
     bool IsNext(const char* word);
     std::string Take();
     double TakeNumber();
+    int TakeWholeNumber(int least, int most);
     Vertex TakeVertex();
     Colour TakeColour();
     const Shapes& TakeGroup();
+    int GetLine() const { return line; }
     [[noreturn]] void Fail(const std::string& text) const;
 
     Shapes* shapes = nullptr;  // that the lines are about

@@ -43,6 +43,8 @@ class FontReader {
                 ReadRow(words);
             else if (std::string word; words >> word)
                 ReadHeading(word, words);
+            words.clear();
+            if (std::string surplus; words >> surplus) Fail("\"" + surplus + "\" is too much");
         }
         if (height <= 0 || !letters.contains("missing")) Fail("a font needs a height and a letter \"missing\"");
         std::vector<Picture> pictures;
@@ -61,24 +63,24 @@ class FontReader {
     void ReadHeading(const std::string& heading, std::istringstream& words) {
         current.clear();
         if (heading == "height") {
-            words >> height;
+            height = TakeNumber(words);
         } else if (heading == "colour") {
             int number = 0;
-            words >> std::hex >> number;
+            if (!(words >> std::hex >> number)) Fail("a colour is written as RRGGBB");
             colour = {number >> 16 & 255, number >> 8 & 255, number & 255};
         } else if (heading == "letters") {
-            int top = 0;
-            words >> top;
+            const int top = TakeNumber(words);
             for (std::string name; words >> name;) {
                 current.push_back(name);
                 letters[name] = {top, {}};
             }
         } else if (heading == "accent") {
-            int top = 0;
+            const int top = TakeNumber(words);
             std::string mark, code, letter;
-            words >> top >> mark;
+            words >> mark;
             if (!letters.contains(mark)) Fail("there is no mark \"" + mark + "\"");
-            while (words >> code >> letter) {
+            while (words >> code) {
+                words >> letter;
                 if (!letters.contains(letter)) Fail("there is no letter \"" + letter + "\"");
                 Letter above = letters[mark];
                 above.top = top;
@@ -96,9 +98,17 @@ class FontReader {
             words >> row;
             if (row.empty() || (!letter.rows.empty() && int(row.size()) != letter.GetWidth()))
                 Fail("the lines of \"" + name + "\" differ in length");
+            if (row.find_first_not_of("x.") != std::string::npos)
+                Fail("\"" + row + "\" must be drawn with x for ink and . for paper");
             letter.rows.push_back(row);
             if (const int code = GetCode(name)) pieces[code] = {letter};
         }
+    }
+
+    int TakeNumber(std::istringstream& words) const {
+        int number = 0;
+        if (!(words >> number) || number < 0 || number > 255) Fail("a number from 0 to 255 is missing");
+        return number;
     }
 
     // 0 for a mark.

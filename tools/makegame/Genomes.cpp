@@ -344,7 +344,10 @@ std::vector<GenomeLine> ReadLines(const fs::path& file, std::vector<fs::path>& f
             continue;
         }
         if (!lines.empty()) line.Fail("\"include\" comes first");
-        lines = ReadLines(file.parent_path() / (line.TakeWord() + ".genome"), files);
+        const fs::path other = file.parent_path() / (line.TakeWord() + ".genome");
+        line.CheckIsEmpty();
+        if (!fs::exists(other)) line.Fail("there is no " + other.filename().string() + " beside it");
+        lines = ReadLines(other, files);
         for (GenomeLine& included : lines) included.isIncluded = true;
     }
     return lines;
@@ -422,12 +425,15 @@ bool CanBeRead(const fs::path& path, const std::vector<MadeGene>& genes) {
 }
 
 // The brain has a neuron for each category of agents.
-void CheckCategories(const fs::path& file, const LobePlans& lobes, const MadeFolder& made) {
-    Catalogue catalogue;
-    catalogue.AddDir((made / "Catalogue").string(), "en");
-    const auto noun = lobes.find("noun");
-    if (noun != lobes.end() && noun->second.neuronCount != catalogue.GetCount("Agent Categories"))
-        throw SourceError(file, "the lobe \"noun\" needs as many neurons as the catalogue has \"Agent Categories\"");
+void CheckCategories(const std::vector<GenomeLine>& lines) {
+    for (GenomeLine line : lines) {
+        if (line.GetKeyword() != "lobe" || line.TakeWord() != "noun") continue;
+        const auto [width, height] = TakeLobeSize(line);
+        const int32_t count = theCatalogue.GetCount("Agent Categories");
+        if (width * height != count)
+            line.Fail("the lobe \"noun\" needs a neuron for each of the " + std::to_string(count) +
+                      " \"Agent Categories\" of the catalogue");
+    }
 }
 
 }  // namespace
@@ -439,7 +445,7 @@ void MakeGenomes(const fs::path& folder, MadeFolder& made) {
         const std::string name = "Genetics/" + file.stem().string() + ".gen";
         if (!made.Needs(name, files)) continue;
         const LobePlans lobes = PlanLobes(lines);
-        CheckCategories(file, lobes, made);
+        CheckCategories(lines);
         const std::vector<MadeGene> genes = MakeGenes(lines, lobes);
         std::string bytes(genomeFileMark);
         for (const MadeGene& gene : genes) bytes += gene.header + gene.data;

@@ -20,7 +20,7 @@ MadeFolder::MadeFolder(Path folder, const Path& program) : folder(std::move(fold
 }
 
 bool MadeFolder::Needs(const std::string& name, const std::vector<Path>& sources) {
-    names.insert(name);
+    if (!names.insert(name).second) throw SourceError(sources.front(), "another source makes " + name + " already");
     std::error_code missing;
     const auto time = fs::last_write_time(folder / name, missing);
     return missing || time < programTime ||

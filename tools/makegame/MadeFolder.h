@@ -16,7 +16,7 @@ class MadeFolder {
     // Files older than the program are made again as well: it may make them differently now.
     MadeFolder(Path folder, const Path& program);
 
-    // The file belongs to the game. True when it has to be written anew.
+    // The file belongs to the game, and to one source only. True when it has to be written anew.
     bool Needs(const std::string& name, const std::vector<Path>& sources);
     void Write(const std::string& name, std::string_view bytes);
     // For files that are written by a writer of the engine.

@@ -29,6 +29,14 @@ int ReadNumber(std::istringstream& words, int lowest, int highest) {
     return number;
 }
 
+double ReadBeats(std::istringstream& words) {
+    constexpr int most = 10'000;
+    double beats = 0;
+    if (!(words >> beats) || beats < 0 || beats > most)
+        throw std::invalid_argument("a number of beats from 0 to " + std::to_string(most) + " is missing");
+    return beats;
+}
+
 }  // namespace
 
 bool MidiSong::ReadLine(const std::string& word, std::istringstream& words) {
@@ -44,8 +52,11 @@ bool MidiSong::ReadLine(const std::string& word, std::istringstream& words) {
         for (std::string item; words >> item;) {
             if (item == "loud")
                 loudness = ReadNumber(words, 0, 100);
-            else if ((item != "from" && item != "over") || !(words >> (item == "from" ? from : length)) || from < 0 ||
-                     length < 0)
+            else if (item == "from")
+                from = ReadBeats(words);
+            else if (item == "over")
+                length = ReadBeats(words);
+            else
                 throw std::invalid_argument("\"" + item + "\" says nothing about a note");
         }
         const int start = int(from * ticksPerBeat);

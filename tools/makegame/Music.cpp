@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "sound/music/MusicFile.h"
+#include "sound/music/MusicLexer.h"
 #include "sound/music/MusicParser.h"
 #include "sound/music/MusicScore.h"
 #include "tools/makegame/MadeFolder.h"
@@ -17,9 +18,17 @@ std::vector<std::string> FindWaves(const fs::path& file, const std::string& scri
     try {
         MusicParser(script, score).Parse();
     } catch (const MusicParser::Error& error) {
-        throw SourceError(file, error.what());
+        throw SourceError(file, error.line, error.problem);
     }
     return score.waves;
+}
+
+int FindLineOfWave(const std::string& script, const std::string& wave) {
+    MusicLexer lexer(script);
+    MusicToken token = lexer.Read(), before, first;
+    for (; token.kind != MusicToken::Kind::End; first = before, before = token, token = lexer.Read())
+        if (first.text == "Wave" && token.text == wave) break;
+    return 1 + int(std::count(script.data(), token.text.data(), '\n'));
 }
 
 }  // namespace
@@ -42,7 +51,9 @@ void MakeMusic(const fs::path& folder, MadeFolder& made) {
     for (const std::string& wave : FindWaves(scripts[0], script)) {
         const auto sound = std::ranges::find_if(
             sounds, [&](const MadeSound& candidate) { return IsSameMusicName(candidate.fileName, wave + ".wav"); });
-        if (sound == sounds.end()) throw SourceError(scripts[0], "there is no sound \"" + wave + "\"");
+        if (sound == sounds.end())
+            throw SourceError(scripts[0], FindLineOfWave(script, wave),
+                              "no file beside it has the sound \"" + wave + "\"");
         waves.push_back(sound->bytes);
     }
     made.Write(name, MusicFile::Make(script, waves));

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <regex>
 
 #include "common/pray/PrayBuilder.h"
 #include "platform/Process.h"
@@ -20,7 +21,7 @@ class Parts {
         for (const fs::path& file : ListSources(sources, ".zlk"))
             made.Write(file.filename().string(), ReadScripts(file));
         for (const fs::path& file : ListSources(sources, ".catalogue"))
-            made.Write(file.filename().string(), ReadSource(file));
+            made.Write(file.filename().string(), ReadCatalogue(file));
     }
     ~Parts() {
         std::error_code ignored;
@@ -47,7 +48,9 @@ class Parts {
 std::string CompilePackage(const fs::path& source, const fs::path& parts) {
     const std::string package = (parts / source.stem()).string() + ".agents";
     const PRAYBuilder builder(source.string(), package, parts.string());
-    if (!builder.succeeded) throw SourceError(source, builder.output);
+    // It counts lines in its own way.
+    static const std::regex place(" ?(Error )?on line [0-9]+\\.? ?|\n");
+    if (!builder.succeeded) throw SourceError(source, builder.line, std::regex_replace(builder.problem, place, " "));
     return ReadSource(package);
 }
 

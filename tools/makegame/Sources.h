@@ -6,13 +6,16 @@
 
 class MadeFolder;
 
+// Makes all that has changed; gives the number of files written. Throws SourceError at the first mistake.
+size_t MakeGame(const std::filesystem::path& source, const std::filesystem::path& target);
+
 // One function for each kind of source. Each takes the folder of its sources; one that is not there holds nothing.
 // They throw SourceError.
 
 // machine.cfg and user.cfg, as they stand.
 void MakeSettings(const std::filesystem::path& game, MadeFolder& made);
-// The engine's own messages may come from a file elsewhere.
-void MakeCatalogues(const std::filesystem::path& catalogue, const std::filesystem::path& messages, MadeFolder& made);
+// Also fills theCatalogue: scripts and genomes are checked against it.
+void MakeCatalogues(const std::filesystem::path& catalogue, MadeFolder& made);
 void MakeScripts(const std::filesystem::path& scripts, MadeFolder& made);
 // Drawings (see Drawing.h) become sprite files and backgrounds.
 void MakePictures(const std::filesystem::path& drawings, const std::string& target, MadeFolder& made);
@@ -34,7 +37,8 @@ void MakeGenomes(const std::filesystem::path& genomes, MadeFolder& made);
 
 // The whole text of a file.
 std::string ReadSource(const std::filesystem::path& file);
-// The same for scripts. Every one is compiled once, so that a mistake is found here and not in the game.
+// The same for scripts and catalogues. They are read as the game reads them, so that a mistake is found here.
 std::string ReadScripts(const std::filesystem::path& file);
+std::string ReadCatalogue(const std::filesystem::path& file);
 // All files with the extension in the folder and below it, in order of their names.
 std::vector<std::filesystem::path> ListSources(const std::filesystem::path& folder, const std::string& extension);

@@ -1,10 +1,13 @@
 #include <algorithm>
+#include <set>
 #include <sstream>
 #include <vector>
 
-#include "common/Catalogue.h"
-#include "common/Exceptions.h"
+#include "common/CatalogueTextError.h"
+#include "common/ConfigLine.h"
+#include "common/LocalisedFiles.h"
 #include "platform/Files.h"
+#include "platform/Process.h"
 #include "script/compiler/MacroScript.h"
 #include "script/compiler/ZELKCompiler.h"
 #include "script/scriptorium/ScriptFileReader.h"
@@ -15,9 +18,61 @@ namespace fs = std::filesystem;
 
 namespace {
 
-void TestScript(const fs::path& file, const std::string& source) {
-    ZELKCompiler compiler;
-    if (!source.empty() && !compiler.Compile(source)) throw SourceError(file, compiler.DescribeError(source));
+// "zelk" stands for all of the engine's own messages.
+constexpr const char* neededTags[] = {"zelk",
+                                      "World Friendly Name",
+                                      "Pointer Information",
+                                      "Navigable CA Indices",
+                                      "Agent Categories",
+                                      "Agent Classifiers",
+                                      "Action Script To Neuron Mappings",
+                                      "Decision Offsets to Expected Agent Script"};
+
+ScriptFile ReadScriptText(const std::string& text) {
+    std::istringstream input(text);
+    return ReadScriptFile(input);
+}
+
+// The compiler gets each script as one line. The line of the file is the first one with which the script reaches as far
+// as the place.
+template <typename GetScript>
+int FindLine(const std::string& text, GetScript getScript, size_t place) {
+    std::vector<size_t> lineEnds;
+    for (size_t end = 0; end < text.size(); lineEnds.push_back(end))
+        end = std::min(text.find('\n', end), text.size()) + 1;
+    const size_t length = std::min(place + 1, getScript(ReadScriptText(text)).size());
+    const auto line = std::ranges::partition_point(
+        lineEnds, [&](size_t end) { return getScript(ReadScriptText(text.substr(0, end))).size() < length; });
+    return 1 + int(line - lineEnds.begin());
+}
+
+// What the game would pass over without a word.
+void CheckHeadings(const fs::path& file, const std::string& text) {
+    std::istringstream lines(text);
+    int number = 0;
+    bool isRemoval = false, isOver = false;
+    for (std::string line; std::getline(lines, line);) {
+        ++number;
+        std::istringstream words(line);
+        std::string word;
+        if (!(words >> word) || word[0] == '*') continue;
+        if (isOver) throw SourceError(file, number, "nothing can follow the script for the removal (rscr)");
+        isRemoval |= word == "rscr";
+        isOver = isRemoval && word == "endm";
+        int classifier[4];
+        if (word == "scrp" && !(words >> classifier[0] >> classifier[1] >> classifier[2] >> classifier[3]))
+            throw SourceError(file, number, "four numbers must follow scrp: family, genus, species and event");
+    }
+}
+
+std::string AddCatalogue(const fs::path& file, Catalogue& catalogue) {
+    std::string text = ReadSource(file);
+    try {
+        catalogue.ReadText(text, file.string());
+    } catch (const CatalogueTextError& error) {
+        throw SourceError(file, error.GetLine(), error.GetProblem());
+    }
+    return text;
 }
 
 }  // namespace
@@ -30,44 +85,80 @@ std::string ReadSource(const fs::path& file) {
 
 std::string ReadScripts(const fs::path& file) {
     const std::string text = ReadSource(file);
-    std::istringstream input(text);
-    const ScriptFile scripts = ReadScriptFile(input);
-    for (const EventScript& script : scripts.eventScripts) TestScript(file, script.source);
-    for (const std::string& script : scripts.installScripts) TestScript(file, script);
-    TestScript(file, scripts.removalScript);
+    CheckHeadings(file, text);
+    const ScriptFile scripts = ReadScriptText(text);
+    const auto test = [&](auto getScript) {
+        const std::string source = getScript(scripts);
+        ZELKCompiler compiler;
+        if (!source.empty() && !compiler.Compile(source))
+            throw SourceError(file, FindLine(text, getScript, size_t(compiler.GetErrorPosition())),
+                              compiler.GetErrorText());
+    };
+    for (size_t i = 0; i < scripts.eventScripts.size(); ++i)
+        test([i](const ScriptFile& part) {
+            return i < part.eventScripts.size() ? part.eventScripts[i].source : std::string();
+        });
+    for (size_t i = 0; i < scripts.installScripts.size(); ++i)
+        test([i](const ScriptFile& part) {
+            return i < part.installScripts.size() ? part.installScripts[i] : std::string();
+        });
+    test([](const ScriptFile& part) { return part.removalScript; });
     return text;
+}
+
+std::string ReadCatalogue(const fs::path& file) {
+    Catalogue alone;
+    return AddCatalogue(file, alone);
 }
 
 std::vector<fs::path> ListSources(const fs::path& folder, const std::string& extension) {
     std::vector<fs::path> files;
     if (!fs::exists(folder)) return files;
-    for (const auto& entry : fs::recursive_directory_iterator(folder))
-        if (entry.is_regular_file() && entry.path().extension() == extension) files.push_back(entry.path());
+    for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+        if (entry.path().extension() != extension || entry.is_directory()) continue;
+        if (!entry.exists()) throw SourceError(entry.path(), "is a link that leads nowhere");
+        files.push_back(entry.path());
+    }
     std::ranges::sort(files);
     return files;
 }
 
 void MakeSettings(const fs::path& game, MadeFolder& made) {
-    for (const char* const name : {"machine.cfg", "user.cfg"})
-        if (made.Needs(name, {game / name})) made.Write(name, ReadSource(game / name));
+    const std::string machineFile = "machine.cfg";
+    for (const std::string& name : {machineFile, std::string("user.cfg")}) {
+        const std::string text = ReadSource(game / name);
+        std::istringstream lines(text);
+        std::string line, key, value;
+        std::set<std::string> keys;
+        for (int number = 1; std::getline(lines, line); ++number, keys.insert(key))
+            if (!ReadConfigLine(line, key, value))
+                throw SourceError(game / name, number,
+                                  "a line holds a name and a value, in quotes if they have blanks");
+        for (const char* const needed : {"Game Name", "Main Directory"})
+            if (name == machineFile && !keys.contains(needed))
+                throw SourceError(game / name, "the line \"" + std::string(needed) + "\" is missing");
+        if (made.Needs(name, {game / name})) made.Write(name, text);
+    }
 }
 
-void MakeCatalogues(const fs::path& folder, const fs::path& messages, MadeFolder& made) {
-    std::vector<fs::path> files = ListSources(folder, ".catalogue");
-    if (!messages.empty()) files.push_back(messages);
-    bool isNew = false;
-    for (const fs::path& file : files) {
+void MakeCatalogues(const fs::path& folder, MadeFolder& made) {
+    std::set<fs::path> folders;
+    for (const fs::path& file : ListSources(folder, ".catalogue")) {
+        const std::string text = ReadCatalogue(file);
+        folders.insert(file.parent_path());
         const std::string name = "Catalogue/" + file.filename().string();
-        if (!made.Needs(name, {file})) continue;
-        made.Write(name, ReadSource(file));
-        isNew = true;
+        if (made.Needs(name, {file})) made.Write(name, text);
     }
-    if (!isNew) return;
-    try {
-        Catalogue().AddDir((made / "Catalogue").string(), "en");
-    } catch (const BasicException& error) {
-        throw SourceError(folder, error.what());
-    }
+    // Together, as the game reads them.
+    std::vector<std::string> files;
+    for (const fs::path& place : folders) ListLocalisedFiles(place.string(), "en", "*.catalogue", files);
+    std::ranges::sort(files);
+    theCatalogue.Clear();
+    for (const std::string& file : files) AddCatalogue(file, theCatalogue);
+    for (const char* const tag : neededTags)
+        if (!theCatalogue.HasTag(tag))
+            throw SourceError(folder, "no game starts without the tag \"" + std::string(tag) +
+                                          "\": see the catalogues of games/least");
 }
 
 void MakeScripts(const fs::path& folder, MadeFolder& made) {
@@ -75,4 +166,22 @@ void MakeScripts(const fs::path& folder, MadeFolder& made) {
         const std::string name = "Bootstrap/" + fs::relative(file, folder).string();
         if (made.Needs(name, {file})) made.Write(name, ReadScripts(file));
     }
+}
+
+size_t MakeGame(const fs::path& source, const fs::path& target) {
+    MadeFolder made(target, platform::GetProgramPath());
+    MakeSettings(source, made);
+    MakeCatalogues(source / "catalogue", made);
+    MakeScripts(source / "scripts", made);
+    MakePictures(source / "sprites", "Images", made);
+    MakeFonts(source / "sprites", made);
+    MakePictures(source / "scenes", "Backgrounds", made);
+    MakeBodies(source / "body", made);
+    MakeShaders(source / "shaders", made);
+    MakeSounds(source / "sounds", made);
+    MakeMusic(source / "music", made);
+    MakeGenomes(source / "genetics", made);
+    MakePackages(source / "packages", made);
+    made.Finish();
+    return made.GetWrittenCount();
 }

@@ -27,14 +27,19 @@ struct Tone {
     int fadeMs = 10;
 };
 
+// In milliseconds.
+constexpr int longestSound = 600'000;
+
 Tone ReadTone(const std::string& kind, std::istringstream& words) {
     Tone tone{.kind = kind};
-    if (kind != "noise") words >> tone.firstPitch;
+    if (kind != "noise" && !(words >> tone.firstPitch))
+        throw std::invalid_argument("a tone needs a pitch, as in \"" + kind + " 440 over 200 ms\"");
     tone.lastPitch = tone.firstPitch;
     for (std::string word; words >> word;) {
         if (word == "ms") continue;
         double number = 0;
-        if (!(words >> number)) throw std::invalid_argument("\"" + word + "\" needs a number");
+        if (!(words >> number) || number < 0 || number > longestSound)
+            throw std::invalid_argument("\"" + word + "\" needs a number from 0 to " + std::to_string(longestSound));
         if (word == "to")
             tone.lastPitch = number;
         else if (word == "from")
@@ -50,7 +55,7 @@ Tone ReadTone(const std::string& kind, std::istringstream& words) {
         else
             throw std::invalid_argument("\"" + word + "\" says nothing about a tone");
     }
-    if (tone.lengthMs <= 0) throw std::invalid_argument("a tone needs a length");
+    if (tone.lengthMs <= 0) throw std::invalid_argument("a tone needs a length, as in \"over 200 ms\"");
     return tone;
 }
 
@@ -129,8 +134,8 @@ Tune BeginTune(const std::string& kind, std::istringstream& words) {
     std::string loop;
     int lengthMs = 0;
     if (!(words >> tune.name)) throw std::invalid_argument("a name is missing");
-    if (words >> loop && (loop != "loop" || !(words >> lengthMs) || lengthMs <= 0))
-        throw std::invalid_argument("\"" + loop + "\" does not belong here");
+    if (words >> loop && (loop != "loop" || !(words >> lengthMs) || lengthMs <= 0 || lengthMs > longestSound))
+        throw std::invalid_argument("only \"loop\" and its length in milliseconds can follow a name");
     tune.loopLength = size_t(lengthMs) * samplesPerSecond / 1000;
     return tune;
 }
@@ -152,8 +157,10 @@ std::vector<MadeSound> ReadTunes(const fs::path& file) {
                 if (tune) sounds.push_back(tune->Finish());
                 tune = BeginTune(word, words);
             } else if (!tune || !tune->ReadLine(word, words)) {
-                throw std::invalid_argument("\"" + word + "\" is no sound");
+                throw std::invalid_argument("\"" + word + "\" is no sound, and no line of one");
             }
+            words.clear();
+            if (std::string surplus; words >> surplus) throw std::invalid_argument("\"" + surplus + "\" is too much");
         } catch (const std::invalid_argument& error) {
             throw SourceError(file, number, error.what());
         }

@@ -10,11 +10,12 @@
 
 namespace {
 
-// One run of the compiler. Its steps answer false when the build is over; the log says why.
+// One run of the compiler. Its steps answer false when the build is over; the problem says why.
 class Build {
   public:
-    Build(std::string_view source, const std::string& outputPath, const std::string& directory, std::ostream& log)
-        : lexer(source), outputPath(outputPath), directory(directory), log(log) {}
+    Build(std::string_view source, const std::string& outputPath, const std::string& directory, std::ostream& log,
+          std::ostream& problem)
+        : lexer(source), outputPath(outputPath), directory(directory), log(log), problem(problem) {}
 
     bool Run() {
         // The language changes nothing: every chunk is taken as it is.
@@ -23,6 +24,7 @@ class Build {
             if (!BuildChunk()) return false;
         return true;
     }
+    int32_t GetTokenLine() const { return lexer.GetTokenLine(); }
 
   private:
     // Comments may stand before any token.
@@ -33,7 +35,7 @@ class Build {
                 type = lexer.GetToken(token);
                 // The lexer does not get past a byte that can begin no token.
                 if (type == Lexer::EndOfFile || IsSymbol("")) {
-                    log << "Unexpected end of file processing comment :(\n";
+                    problem << "Unexpected end of file processing comment :(\n";
                     return false;
                 }
             } while (!IsSymbol("-)"));
@@ -42,22 +44,22 @@ class Build {
         return true;
     }
     bool IsSymbol(std::string_view text) const { return type == Lexer::SymbolOrKeyword && token == text; }
-    bool Expect(Lexer::TokenType expected) { return ExpectToken(log, type, token, expected, lexer.GetLine()); }
+    bool Expect(Lexer::TokenType expected) { return ExpectToken(problem, type, token, expected, lexer.GetLine()); }
     bool ReadToken(Lexer::TokenType expected) { return ReadToken() && Expect(expected); }
 
     bool BuildChunk() {
         if (!Expect(Lexer::SymbolOrKeyword)) return false;
         if (token == "group") return BuildGroup();
         if (token == "inline") return BuildInline();
-        log << "Expecting group or inline. Error on line " << lexer.GetLine() << "\n";
+        problem << "Expecting group or inline. Error on line " << lexer.GetLine() << "\n";
         return false;
     }
 
     bool ReadChunkType() {
         if (!ReadToken(Lexer::SymbolOrKeyword)) return false;
         if (token.size() != 4) {
-            log << "Expecting chunk symbol type. It was not four chars. PRAYBuilder aborting.\n"
-                << "Offending token was " << token << " on line " << lexer.GetLine() << "\n";
+            problem << "Expecting chunk symbol type. It was not four chars. PRAYBuilder aborting.\n"
+                    << "Offending token was " << token << " on line " << lexer.GetLine() << "\n";
             return false;
         }
         chunkType = token;
@@ -93,12 +95,12 @@ class Build {
             return true;
         }
         if (type != Lexer::SymbolOrKeyword) {
-            log << "Expecting number,symbol or string. Error on line " << lexer.GetLine() << "\n";
+            problem << "Expecting number,symbol or string. Error on line " << lexer.GetLine() << "\n";
             return false;
         }
         if (isRepeated) log << "Warning redefinition of file tag " << name << "\n";
         if (token != "@") {
-            log << "The only valid symbol in this context is \"@\". Error on line " << lexer.GetLine() << "\n";
+            problem << "The only valid symbol in this context is \"@\". Error on line " << lexer.GetLine() << "\n";
             return false;
         }
         if (!ReadToken(Lexer::QuotedString)) return false;
@@ -127,7 +129,7 @@ class Build {
     bool ReadFile(const std::string& name, std::string& content) {
         auto bytes = platform::ReadWholeFile(directory + "/" + name);
         if (!bytes) {
-            log << "Oh dear, couldn't open the file " << name << " :(\n";
+            problem << "Oh dear, couldn't open the file " << name << " :(\n";
             return false;
         }
         content = std::move(*bytes);
@@ -139,7 +141,7 @@ class Build {
             packages.AddChunkToFile(name, chunkType, outputPath, data);
             return true;
         } catch (const std::exception& exception) {
-            log << "Erkleroo, excepted during " << kind << " add :( (" << exception.what() << ")\n";
+            problem << "Erkleroo, excepted during " << kind << " add :( (" << exception.what() << ")\n";
             return false;
         }
     }
@@ -148,6 +150,7 @@ class Build {
     const std::string& outputPath;
     const std::string& directory;
     std::ostream& log;
+    std::ostream& problem;
     // One that knows no chunks: a package may hold what others hold too.
     PrayManager packages;
     // The token that is looked at.
@@ -159,13 +162,16 @@ class Build {
 }  // namespace
 
 PRAYBuilder::PRAYBuilder(const std::string& sourcePath, const std::string& outputPath, const std::string& directory) {
-    std::ostringstream log;
+    std::ostringstream log, reason;
     log << "Embedded PRAYBuilder now processing...\n";
     if (const auto source = platform::ReadWholeFile(sourcePath)) {
-        succeeded = Build(*source, outputPath, directory, log).Run();
+        Build build(*source, outputPath, directory, log, reason);
+        succeeded = build.Run();
+        line = build.GetTokenLine();
         if (succeeded) log << "\n\n***END***\n";
     } else {
-        log << "Oh dear, couldn't open input file " << sourcePath << "\n";
+        reason << "Oh dear, couldn't open input file " << sourcePath << "\n";
     }
-    output = log.str();
+    problem = reason.str();
+    output = log.str() + problem;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 // Compiles the source of a package, and appends the chunks that it describes to a package file:
@@ -17,5 +18,7 @@ class PRAYBuilder {
     PRAYBuilder(const std::string& sourcePath, const std::string& outputPath, const std::string& directory);
 
     bool succeeded = false;
-    std::string output;  // what was done, up to the error if there was one
+    std::string output;   // what was done, up to the error if there was one
+    std::string problem;  // the error alone
+    int32_t line = 0;     // where the build ended, counted from 1
 };

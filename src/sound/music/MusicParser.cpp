@@ -293,6 +293,5 @@ const MusicEffect& MusicParser::TakeEffectItem() {
 void MusicParser::FailAt(const MusicToken& place, const std::string& problem) const {
     const auto line = 1 + std::count(script.data(), place.text.data(), '\n');
     const bool isEnd = place.kind == MusicToken::Kind::End;
-    throw Error("line " + std::to_string(line) + ": " + (isEnd ? "the end" : "\"" + std::string(place.text) + "\"") +
-                " " + problem);
+    throw Error(int32_t(line), (isEnd ? "the end" : "\"" + std::string(place.text) + "\"") + " " + problem);
 }

@@ -20,7 +20,10 @@ class MusicParser {
     // The script breaks the rules: says in which line, and how.
     class Error : public BasicException {
       public:
-        using BasicException::BasicException;
+        Error(int32_t line, const std::string& problem)
+            : BasicException("line " + std::to_string(line) + ": " + problem), line(line), problem(problem) {}
+        int32_t line;  // counted from 1
+        std::string problem;
     };
 
     // Both must outlive the parser.

@@ -1,0 +1,102 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "tests/Support.h"
+#include "tools/makegame/MadeFolder.h"
+#include "tools/makegame/Sources.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+// The least game, with some sources more.
+class GameSources : public testing::Test {
+  protected:
+    GameSources() {
+        LoadLanguage();
+        folder.Write("source/packages/frog.pray", "\"en\" group AGNT \"Frog\"");
+        std::filesystem::copy(GetSourcePath("games/least"), folder / "source",
+                              std::filesystem::copy_options::recursive);
+    }
+    // Making a game has filled it with what that game says.
+    ~GameSources() override { LoadEngineCatalogue(); }
+
+    // What is wrong, as its author reads it, but for the folder; empty when all is well.
+    std::string Make() const {
+        try {
+            MakeGame(folder / "source", folder / "made");
+            return "";
+        } catch (const SourceError& error) {
+            return std::string(error.what()).substr((folder / "source/").size());
+        }
+    }
+
+    const TestFolder folder;
+};
+
+}  // namespace
+
+TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
+    ASSERT_EQ(Make(), "");
+    const struct {
+        std::string file;
+        std::string text;
+        std::string answer;
+    } cases[] = {
+        {"machine.cfg", "\"Game Name\" A\n\"Main Directory\" a b", ":2: a line holds a name and a value"},
+        {"machine.cfg", "\"Game Name\" A\n", ": the line \"Main Directory\" is missing"},
+        {"scripts/a/toad.zlk", "* A toad.\n\nscrp 2 5 2 1\n\n* Hop\n\tsetv va00 1\n\tvelo 5\nendm\n",
+         ":7: A number was expected"},
+        {"scripts/a/toad.zlk", "scrp 2 5 2 1\nendm\nscrp 2 5 2 2\n\tdoif 1 eq 1 * why\n\t\tstop\nendm\nouts \"a\"\n",
+         ":5: The script ends inside a block"},
+        {"scripts/a/toad.zlk", "outs \"a\"\nendm\n\nouts \"b\" hop", ":4: A command was expected (at \"hop\")"},
+        {"scripts/a/toad.zlk", "outs \"a\"\nscrp 2 5 2\nendm", ":2: four numbers must follow scrp"},
+        {"scripts/a/toad.zlk", "rscr\nendm\nscrp 2 5 2 1\nendm", ":3: nothing can follow the script for the removal"},
+        {"catalogue/toad.catalogue", "TAG \"a\"\nARRAY \"b\" 2\n\"c\"\n", ":2: Number of strings doesn't match"},
+        {"catalogue/toad.catalogue", "TAG \"a\"\n\"open\n\"b\"\n", ":2: Error parsing file"},
+        {"catalogue/toad.catalogue", "\nTAG \"Agent Categories\"\n", ":2: Tag identifier clash"},
+        {"sprites/toad.pic", "gallery toad png", ":1: \"png\" is no format"},
+        {"sprites/toad.pic", "gallery toad s16\nsize 8 8\nframe\npath fill 000000", ":4: a path needs points"},
+        {"sprites/toad.pic", "gallery toad s16\nsize 8 1e9", ":2: \"1e9\" must be a whole number from 1 to 65535"},
+        {"sprites/toad.pic", "gallery dot s32\nsize 8 8\nframe", ": another source makes Images/dot.s32 already"},
+        {"scenes/toad.pic", "gallery toad blk\nsize 1000 640\nframe", ":3: the sides of a blk background must be"},
+        {"sprites/a.font", "height 2\nletters A B\n", ":2: a number from 0 to 255 is missing"},
+        {"sprites/a.font", "height 2\nletters 0 A B\n x. .o", ":3: \".o\" must be drawn with x for ink"},
+        {"sounds/toad.tune", "sound croak\n\n sine over 80 ms", ":3: a tone needs a pitch"},
+        {"sounds/toad.tune", "sound croak\n noise from -5 over 80", ":2: \"from\" needs a number from 0 to 600000"},
+        {"sounds/toad.tune", "midi song\n note 60 over x", ":2: a number of beats"},
+        {"music/none.music", "Track(T) {\n Wave(high) }", ":2: \"Wave\" does not belong here"},
+        {"music/none.music", "Track(T) {\n LoopLayer(A) {\n Wave(high) }\n}", ":3: no file beside it has the sound"},
+        {"genetics/toad.genome", "include frog\n", ":1: there is no frog.genome beside it"},
+        {"packages/toad.pray", "\"en\"\ngroup AGNT \"Toad\"\n\"Agent Type\" zero\n", ":3: The only valid symbol"},
+        {"packages/toad.catalogue", "\nARRAY \"a\" 2 \"b\"", ":2: Number of strings doesn't match"},
+        {"packages/toad.pray", "\"en\"\nbundle", ":2: Expecting group or inline."},
+        {"packages/toad.pray", "\"en\"\ninline FILE \"a.s16\"\n\"a.s16\"", ":3: Oh dear, couldn't open the file a.s16"},
+    };
+    for (const auto& [file, text, answer] : cases) {
+        const bool isNew = !std::filesystem::exists(folder / ("source/" + file));
+        const std::string before = folder.Read("source/" + file);
+        folder.Write("source/" + file, text);
+        // The second time as well, though some files have been made by then.
+        for (int i = 0; i < 2; ++i) EXPECT_THAT(Make(), testing::StartsWith(file + answer)) << text;
+        folder.Write("source/" + file, before);
+        if (isNew) std::filesystem::remove(folder / ("source/" + file));
+    }
+    EXPECT_EQ(Make(), "");
+}
+
+// A catalogue whose source has another name now says everything twice until the game is complete.
+TEST_F(GameSources, CanChangeTheirNames) {
+    ASSERT_EQ(Make(), "");
+    std::filesystem::rename(folder / "source/catalogue/least.catalogue", folder / "source/catalogue/most.catalogue");
+    EXPECT_EQ(Make(), "");
+    EXPECT_FALSE(std::filesystem::exists(folder / "made/Catalogue/least.catalogue"));
+}
+
+TEST_F(GameSources, NameWhatNoGameStartsWithout) {
+    std::filesystem::remove(folder / "source/catalogue/least.catalogue");
+    EXPECT_THAT(Make(), HasSubstr("\"World Friendly Name\""));
+    std::filesystem::remove(folder / "source/user.cfg");
+    EXPECT_EQ(Make(), "user.cfg: cannot be read");
+}

@@ -1,0 +1,26 @@
+// Makes the folders of a game from sources that people can read and edit.
+//
+//     makegame SOURCE TARGET
+//
+// Only what is older than its source is made again.
+
+#include <cstdio>
+
+#include "script/language/LanguageAssembly.h"
+#include "script/language/ZELKDescription.h"
+#include "tools/makegame/Sources.h"
+
+int main(int argc, char** argv) {
+    if (argc != 3) {
+        std::fprintf(stderr, "makegame SOURCE TARGET\n");
+        return 2;
+    }
+    try {
+        RegisterLanguageTables(theZELKDescription, {});
+        const size_t writtenCount = MakeGame(argv[1], argv[2]);
+        if (writtenCount > 0) std::printf("%s: %zu files\n", argv[2], writtenCount);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
+}
