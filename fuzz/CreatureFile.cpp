@@ -1,20 +1,12 @@
 #include "creature/CreatureFile.h"
 
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
 
 #include "agents/AgentTransfer.h"
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
-#include "common/ConfigFile.h"
-#include "creature/CreatureAgent.h"
-#include "creature/genome/Genome.h"
-#include "creature/genome/GenomeSlots.h"
+#include "fuzz/CreatureWorld.h"
 #include "fuzz/Fuzzer.h"
 #include "fuzz/Payload.h"
-#include "platform/Process.h"
-#include "tests/display/SpriteBytes.h"
 #include "world/World.h"
 
 // Creatures from strangers, as their packages hold them after decompression: the creature itself, and its histories.
@@ -22,53 +14,21 @@
 
 namespace {
 
-void PrepareWorld() {
-    if (theWorld) return;
-    setenv("OZM_UNATTENDED", "1", 1);
-    for (const char* const folder : {"Catalogue", "Images", "Genetics"})
-        std::filesystem::create_directories(std::string("fuzz-game/") + folder);
-    for (const char* const name : {"engine", "meadow", "words"})
-        std::filesystem::copy(std::string("games/meadow/catalogue/") + name + ".catalogue", "fuzz-game/Catalogue",
-                              std::filesystem::copy_options::overwrite_existing);
-    std::ofstream("fuzz-game/Images/door.s16", std::ios::binary)
-        << MakeSpriteFile(1, std::vector(2, MakePlainImage(4, std::vector<uint16_t>(16, 5))));
-    MachineConfig().Load("fuzz-game/machine.cfg");
-    MachineConfig().Set("Main Directory", "./fuzz-game");
-    UserConfig().Load("fuzz-game/user.cfg");
-    UserConfig().Set("SplitDirectory", "0");
-    DirectoryManager::ReadFromConfigurationFiles();
-    GetApp().RefreshCatalogue();
-    theWorld = std::make_unique<World>();
-    theWorld->ResetToNewWorld();
-    theWorld->name = "Pond";
-    // Before the agent manager, which it needs to the end.
-    std::atexit([] { theWorld.reset(); });
-}
-
-AgentHandle MakeCreature() {
-    const auto games = std::filesystem::path(platform::GetProgramPath()).parent_path() / "games/meadow/Genetics";
-    auto* const egg = new Agent;
-    const AgentHandle held = egg->GetSelfHandle();
-    egg->GetGenomeSlots().Load(1, (games / "meadling.gen").string(), "meadling.gen");
-    const AgentHandle creature =
-        GetAgentManager().CreateCreatureAgent(4, held, 1, Genome::Female, 1, AgentAppearance{"door", 2, 0, 100});
-    egg->MakeGarbage();
-    return creature;
-}
-
 std::vector<std::string> MakeCreatureSeeds() {
     QuillarksArchive::SetCompressionLevel(0);
-    PrepareWorld();
-    const AgentHandle creature = MakeCreature();
+    PrepareCreatureWorld();
     std::vector<std::string> seeds;
-    for (const int32_t version : {39, 66})
-        seeds.push_back(SavePayload(
-            [&](QuillarksArchive& archive) {
-                archive.SetCloneMode(QuillarksArchive::CloneAlone);
-                archive.Write(creature);
-            },
-            version));
-    DiscardAgent(creature);
+    for (const AgentHandle& creature : {MakeSkeleton(), MakePlainCreature()}) {
+        for (const int32_t version : {39, 66})
+            seeds.push_back(SavePayload(
+                [&](QuillarksArchive& archive) {
+                    archive.SetCloneMode(QuillarksArchive::CloneAlone);
+                    archive.Write(creature);
+                },
+                version));
+        GetAgentManager().KillAgent(creature);
+    }
+    GetAgentManager().FlushRemovals();
     return seeds;
 }
 
@@ -78,28 +38,33 @@ bool HasVersion(const std::string& input) {
     return version >= 1 && version <= QuillarksArchive::CurrentVersion;
 }
 
+AgentHandle ReadCreature(const std::string& input) {
+    try {
+        return ReadAgent(WrapPayload(input), QuillarksArchive::CloneAlone);
+    } catch (const BasicException&) {
+        return {};
+    }
+}
+
 void RunCreature(const std::string& input) {
-    PrepareWorld();
+    PrepareCreatureWorld();
     if (!HasVersion(input)) return;
     const int32_t before = Agent::GetLiveAgentCount();
-    try {
-        const AgentHandle agent = ReadAgent(WrapPayload(input), QuillarksArchive::CloneAlone);
-        if (agent.IsValid()) {
-            LayDownAgent(agent);
-            GetAgentManager().RegisterAgent(agent);
-            for (int tick = 0; tick < 8; ++tick)
-                if (agent.IsValid() && !agent.Get()->halted) agent.Get()->Update();
-            if (agent.IsValid()) WriteAgent(agent, QuillarksArchive::CloneAlone);
-            if (agent.IsValid()) GetAgentManager().KillAgent(agent);
-        }
-    } catch (const BasicException&) {
+    if (const AgentHandle agent = ReadCreature(input); agent.IsValid()) {
+        LayDownAgent(agent);
+        if (agent.IsCreature()) agent.AsCreature().RebuildFromGenome();
+        GetAgentManager().RegisterAgent(agent);
+        PlaceCreature(agent);
+        LetLive(agent);
+        if (agent.IsValid()) WriteAgent(agent, QuillarksArchive::CloneAlone);
+        if (agent.IsValid()) GetAgentManager().KillAgent(agent);
     }
     GetAgentManager().FlushRemovals();
     if (Agent::GetLiveAgentCount() != before) std::abort();
 }
 
 std::vector<std::string> MakeHistorySeeds() {
-    PrepareWorld();
+    PrepareCreatureWorld();
     std::vector<CreatureHistory> histories(2);
     for (CreatureHistory& history : histories) {
         history.moniker = "001-fern-x";
@@ -119,7 +84,7 @@ std::vector<std::string> MakeHistorySeeds() {
 }
 
 void RunHistories(const std::string& input) {
-    PrepareWorld();
+    PrepareCreatureWorld();
     if (!HasVersion(input)) return;
     try {
         for (const CreatureHistory& history : ReadHistories(WrapPayload(input)))

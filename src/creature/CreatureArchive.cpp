@@ -26,6 +26,16 @@ void ReadFaculty(QuillarksArchive& archive, std::unique_ptr<Faculty>& faculty) {
     faculty = std::move(read);
 }
 
+// What a creature knows is stored without the number of categories: with another one, all that follows is read askew.
+[[noreturn]] void ThrowWithLikelyCause(const BasicException& error) {
+    constexpr std::string_view cause =
+        "\n\nThe number of \"Agent Categories\" in the catalogue may have changed since this creature was saved.";
+    std::string text = error.what();
+    // The creature may have been read in the middle of another.
+    if (text.find(cause) == std::string::npos) text += cause;
+    throw QuillarksArchive::Exception(text);
+}
+
 }  // namespace
 
 bool Creature::Write(QuillarksArchive& archive) const {
@@ -81,15 +91,19 @@ void Creature::ReadFaculties(QuillarksArchive& archive) {
     archive.ReadFloatRefTarget(bodyLocus);
     archive.ReadFloatRefTarget(roomLocus);
     for (float& locus : floatingLoci) archive.ReadFloatRefTarget(locus);
-    ReadFaculty<SensoryFaculty>(archive, faculties[Faculty::SensoryId]);
-    ReadFaculty<Brain>(archive, faculties[Faculty::BrainId]);
-    ReadFaculty<MotorFaculty>(archive, faculties[Faculty::MotorId]);
-    ReadFaculty<LinguisticFaculty>(archive, faculties[Faculty::LinguisticId]);
-    ReadFaculty<ReproductiveFaculty>(archive, faculties[Faculty::ReproductiveId]);
-    ReadFaculty<ExpressiveFaculty>(archive, faculties[Faculty::ExpressiveId]);
-    ReadFaculty<MusicFaculty>(archive, faculties[Faculty::MusicId]);
-    ReadFaculty<LifeFaculty>(archive, faculties[Faculty::LifeId]);
-    ReadFaculty<Biochemistry>(archive, faculties[Faculty::BiochemistryId]);
+    try {
+        ReadFaculty<SensoryFaculty>(archive, faculties[Faculty::SensoryId]);
+        ReadFaculty<Brain>(archive, faculties[Faculty::BrainId]);
+        ReadFaculty<MotorFaculty>(archive, faculties[Faculty::MotorId]);
+        ReadFaculty<LinguisticFaculty>(archive, faculties[Faculty::LinguisticId]);
+        ReadFaculty<ReproductiveFaculty>(archive, faculties[Faculty::ReproductiveId]);
+        ReadFaculty<ExpressiveFaculty>(archive, faculties[Faculty::ExpressiveId]);
+        ReadFaculty<MusicFaculty>(archive, faculties[Faculty::MusicId]);
+        ReadFaculty<LifeFaculty>(archive, faculties[Faculty::LifeId]);
+        ReadFaculty<Biochemistry>(archive, faculties[Faculty::BiochemistryId]);
+    } catch (const BasicException& error) {
+        ThrowWithLikelyCause(error);
+    }
 
     for (const auto& faculty : faculties) faculty->AttachToCreature(*this, *this);
     RelinkRememberedAgents();

@@ -88,9 +88,9 @@ void Arrival::LoadPhotos() {
 bool Arrival::IsNameFree(const GenomeOnBoard& genome) const {
     const std::string& moniker = genome.history.moniker;
     const auto genes = platform::ReadWholeFile(GenomeFilePath(moniker));
-    const bool hasGeneration =
-        moniker.size() > 3 && moniker[3] == '-' &&
-        std::all_of(moniker.begin(), moniker.begin() + 3, [](char digit) { return digit >= '0' && digit <= '9'; });
+    // Three digits, or more of them.
+    const size_t length = moniker.find_first_not_of("0123456789");
+    const bool hasGeneration = length != std::string::npos && length >= 3 && moniker[length] == '-';
     return !genes || (hasGeneration && *genes == *genome.genes);
 }
 

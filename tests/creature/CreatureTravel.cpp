@@ -270,3 +270,13 @@ TEST_F(CreatureTravel, KeepsTheFilesOfTheGame) {
     EXPECT_EQ(Import(), "1");
     EXPECT_TRUE(Exists("Genetics/pip.gen"));
 }
+
+// Its genetics file is still there, and begins with four digits.
+TEST_F(CreatureTravel, KnowsCreaturesOfLateGenerations) {
+    const std::string late = "1000" + moniker.substr(3);
+    game.Write("Genetics/" + late + ".gen", *platform::ReadWholeFile("Genetics/" + moniker + ".gen"));
+    creature.AsAgent().GetGenomeSlots().Restore({late});
+    moniker = late;
+    ASSERT_EQ(Export(), "0");
+    EXPECT_EQ(Import(), "0");
+}

@@ -100,10 +100,10 @@ TEST_F(CreatureGalleries, HoldBodiesLargerThanExpected) {
     EXPECT_FALSE(AcquireGallery("a.c16")->GetBitmap(0)->IsTransparentAt(999, 599));
 }
 
-TEST_F(CreatureGalleries, EndWhenAPartIsMissing) {
+TEST_F(CreatureGalleries, EndWhenNoBodyComesOfIt) {
     CreatureGallery creature(folder.Path() + "/", 1, "a");
     FillParts(creature);
-    creature.GetPart(3).loadFailed = true;
+    creature.GetPart(3).MakeBlankImages(UINT16_MAX);
     EXPECT_FALSE(SharedGallery::CreateGallery(creature, "a.c16", 1, firstImages, true));
     EXPECT_TRUE(creature.HasFailed());
 

@@ -1,11 +1,15 @@
 #include <algorithm>
+#include <set>
 
 #include "agents/manager/AgentManager.h"
 #include "common/ErrorReport.h"
+#include "common/FlightRecorder.h"
 #include "creature/body/SkeletalCreature.h"
 #include "creature/faculties/LifeFaculty.h"
 #include "creature/genome/Genome.h"
+#include "creature/genome/Moniker.h"
 #include "display/cameras/MainCamera.h"
+#include "display/galleries/SharedGallery.h"
 #include "world/World.h"
 
 // --- Genes ---
@@ -24,6 +28,9 @@ constexpr std::initializer_list<int32_t> regions[regionCount] = {
     {BodyPart::TailTip, BodyPart::TailRoot},
     {BodyPart::Hair},
 };
+
+// Of the world that is being read.
+std::set<std::string> missingGenomes;
 
 // Calls read() for the genes of the present stage of life; where it has none, for those of the last one that has.
 template <typename Read>
@@ -46,6 +53,31 @@ void ReadLatestGenes(Genome& genome, int32_t subtype, Read read) {
 Genome SkeletalCreature::OpenGenome(int32_t age) const {
     const LifeFaculty& life = GetLifeFaculty();
     return Genome(*genomeSlots, 0, life.sex, uint8_t(age), life.variant);
+}
+
+// Without its genome it keeps the looks that it has.
+void SkeletalCreature::ExpressOwnAppearance(int32_t age) {
+    try {
+        Genome genome = OpenGenome(age);
+        ExpressAppearanceGenes(genome);
+    } catch (const Genome::GenomeException& error) {
+        FlightRecorder::Log(FlightRecorder::Error, "%s", error.what());
+        if (theWorld->IsReading()) missingGenomes.insert(MonikerFileName(GetMoniker()));
+    }
+}
+
+// One message for all creatures of a world.
+void SkeletalCreature::ReportMissingGenomes() {
+    constexpr size_t mostNames = 12;
+    const std::set<std::string> missing = std::exchange(missingGenomes, {});
+    if (missing.empty()) return;
+    std::string text =
+        "These genetics files are missing or damaged. Their creatures live on with the bodies that they have:\n";
+    size_t count = 0;
+    for (const std::string& name : missing)
+        if (++count <= mostNames) text += "\n" + name;
+    if (count > mostNames) text += FormatText("\nand %d more", int32_t(count - mostNames));
+    ShowErrorMessage(text, "SkeletalCreature::Read");
 }
 
 void SkeletalCreature::ExpressAppearanceGenes(Genome& genome) {
@@ -194,10 +226,9 @@ bool SkeletalCreature::RebuildBody() {
     if (!body) return true;
     const int32_t age = GetLifeFaculty().GetStage();
     try {
-        Genome genome = OpenGenome(age);
         Growth rebuilt;
         StartGrowth(rebuilt, age);
-        ExpressAppearanceGenes(genome);
+        ExpressOwnAppearance(age);
         if (!GrowImages(rebuilt, true)) return false;
         TakeBody(rebuilt);
     } catch (const BasicException& exception) {
@@ -211,8 +242,12 @@ bool SkeletalCreature::RebuildBody() {
 
 // The parts stay, and so does what they wear. Nobody shows the old images when they go.
 void SkeletalCreature::TakeBody(Growth& grown) {
-    genes.firstImages = grown.firstImages;
     const FilePath images = GetBodyImages(grown.age);
+    // A file of that name would go before the body. Known before the first part has changed.
+    const GalleryShare gallery = AcquireGallery(images.InLowerCase().GetFullPath());
+    if (!gallery || gallery->ownerId != uniqueId)
+        ThrowErrorMessage("display_engine", 1, "SkeletalCreature::TakeBody", images.GetName());
+    genes.firstImages = grown.firstImages;
     const auto renew = [&](auto& part) {
         part.Reexpress(images, genes.firstImages[size_t(part.kind.part)], grown.age);
     };
@@ -230,21 +265,25 @@ void SkeletalCreature::TakeBody(Growth& grown) {
 
 bool SkeletalCreature::PrepareForLifeStage(int32_t stage) {
     if (nextGrowth.gallery) return false;
-    if (body) StartGrowth(nextGrowth, stage);
+    try {
+        if (body) StartGrowth(nextGrowth, stage);
+    } catch (const BasicException& exception) {
+        // It grows older all the same, in the body that it has.
+        ShowExceptionError(exception, "SkeletalCreature::PrepareForLifeStage");
+    }
     return true;
 }
 
 // One step, while the creature goes on living in the old body. It stays there when no other one can be made.
 void SkeletalCreature::PrepareNextBody() {
     if (!nextGrowth.gallery) return;
-    if (nextGrowth.nextPart == 0) {
-        Genome genome = OpenGenome(nextGrowth.age);
-        ExpressAppearanceGenes(genome);
+    try {
+        if (nextGrowth.nextPart == 0) ExpressOwnAppearance(nextGrowth.age);
+        const bool isGrowing = GrowImages(nextGrowth, false);
+        if (isGrowing && !nextGrowth.isComplete) return;
+        if (isGrowing) TakeBody(nextGrowth);
+    } catch (const BasicException& exception) {
+        ShowExceptionError(exception, "SkeletalCreature::PrepareNextBody");
     }
-    if (!GrowImages(nextGrowth, false)) {
-        nextGrowth = Growth();
-    } else if (nextGrowth.isComplete) {
-        TakeBody(nextGrowth);
-        nextGrowth = Growth();
-    }
+    nextGrowth = Growth();
 }

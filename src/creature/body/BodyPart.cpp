@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "app/App.h"
+#include "common/FlightRecorder.h"
+#include "display/galleries/Gallery.h"
 #include "display/galleries/GallerySaving.h"
 #include "display/scene/Sprite.h"
 #include "persistence/PersistentObjectFactory.h"
@@ -37,10 +39,14 @@ void BodyPart::TakeStoredGallery(const FilePath&, const std::function<bool()>& t
     } catch (const BasicException&) {
         // As above.
     }
+    // The body of the creature that this one is a copy of: it may go at any time.
+    if (sprite->gallery && sprite->gallery->ownerId != 0) TakeGallery(nullptr);
 }
 
 void BodyPart::ShowImage(int32_t image) {
     currentImage = baseImage + uint32_t(image);
+    // A file may hold fewer pictures than there are poses. This one may be the last in the gallery of the body.
+    if (sprite && sprite->gallery && currentImage >= sprite->gallery->imageCount) currentImage = baseImage;
     UpdateImage();
 }
 
@@ -96,7 +102,13 @@ void BodyPart::UpdateBaseFileName(int32_t age) {
 void BodyPart::ApplyClothing() {
     if (!overlay) overlay = std::make_unique<BodyPartOverlay>(this);
     overlay->LoadGallery(kind, 0);
-    for (const auto& [place, tint] : clothingTints) ApplyClothingTint(tint, place.second, place.first);
+    for (const auto& [place, tint] : clothingTints) {
+        try {
+            ApplyClothingTint(tint, place.second, place.first);
+        } catch (const BasicException& error) {
+            FlightRecorder::Log(FlightRecorder::Error, "Tinted clothes: %s", error.what());
+        }
+    }
 }
 
 void BodyPart::Wear(int32_t set, int32_t layer, int32_t file) {

@@ -39,6 +39,8 @@ class BodyPart : public EntityImage {
         Hair = 16,
         PartCount = 17,
     };
+    // Four sets of pictures: the sizes of the belly, the places of the ears.
+    static constexpr int32_t MostImages = 64;
     // What the angle can be besides 0 to 3.
     enum Angle : int32_t { TowardsViewer = 4, AwayFromViewer = 5 };
 
@@ -52,6 +54,8 @@ class BodyPart : public EntityImage {
     bool Read(QuillarksArchive& archive) override;
 
     virtual void SetDirection(Facing direction);
+    // By its number in the part's own file.
+    void ShowImage(int32_t image);
     // The picture that is shown, from 0 to 15: another one than the pose when it is drawn mirrored.
     int32_t GetShownPose() const;
 
@@ -79,7 +83,6 @@ class BodyPart : public EntityImage {
     std::map<std::pair<int32_t, int32_t>, int32_t> clothingTints;  // by file and outfit
 
   protected:
-    void ShowImage(int32_t image);
     // The images of a whole body are made anew after it was read: nobody misses them before.
     void TakeStoredGallery(const FilePath& name, const std::function<bool()>& take) override;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <map>
+#include <set>
 #include <tuple>
 #include <vector>
 
@@ -87,24 +88,21 @@ int32_t GetDistance(int32_t wanted, int32_t present) {
     return wanted >= present ? wanted - present : present;
 }
 
-}  // namespace
+struct Candidate {
+    int32_t score;  // the lowest fits best
+    BodyPartFileCode code;
+    const std::string* extension;
+};
 
-std::span<const std::string> GetBodyImageExtensions() {
-    static const std::string extensions[] = {"s32", "c16"};
-    return extensions;
-}
-
-BodyPartFileCode FindClosestBodyPartFileOfTypes(const BodyPartKind& kind, std::span<const std::string> extensions,
-                                                int32_t category, std::string& extension, int32_t overlay) {
+std::vector<Candidate> ListCandidates(const BodyPartKind& kind, std::span<const std::string> extensions,
+                                      int32_t category, int32_t overlay) {
     const int32_t part = std::max(kind.part, 0) % 26;
     const int32_t genus = std::max(kind.genus, 0) & 3;
     const int32_t age = std::max(kind.age, 0) % 10;
     const int32_t variant = std::max(kind.variant, 0) & 255;
     const int32_t isFemale = kind.sex >= 2;
 
-    extension.clear();
-    const Entry* best = nullptr;
-    int32_t lowestScore = 0;
+    std::vector<Candidate> candidates;
     for (const std::string& type : extensions) {
         const ListKey key(part, type, category, overlay);
         auto list = lists.find(key);
@@ -114,15 +112,38 @@ BodyPartFileCode FindClosestBodyPartFileOfTypes(const BodyPartKind& kind, std::s
             const int32_t score = GetDistance(age, entry.age) +
                                   10 * ((entry.isFemale != isFemale) + 2 * GetDistance(variant, entry.variant) +
                                         512 * GetDistance(genus, entry.genus));
-            if (best && score >= lowestScore) continue;
-            best = &entry;
-            lowestScore = score;
-            extension = type;
+            const BodyPartFileCode code =
+                BodyPartFileCode('a' + part) | BodyPartFileCode('0' + entry.genus + 4 * entry.isFemale) << 8 |
+                BodyPartFileCode('0' + entry.age) << 16 | BodyPartFileCode(entry.variant) << 24;
+            candidates.push_back({score, code, &type});
         }
     }
-    if (!best) return 0;
-    return BodyPartFileCode('a' + part) | BodyPartFileCode('0' + best->genus + 4 * best->isFemale) << 8 |
-           BodyPartFileCode('0' + best->age) << 16 | BodyPartFileCode(best->variant) << 24;
+    return candidates;
+}
+
+}  // namespace
+
+std::span<const std::string> GetBodyImageExtensions() {
+    static const std::string extensions[] = {"s32", "c16"};
+    return extensions;
+}
+
+BodyPartFileCode FindClosestBodyPartFileOfTypes(const BodyPartKind& kind, std::span<const std::string> extensions,
+                                                int32_t category, std::string& extension, int32_t overlay) {
+    const std::vector<Candidate> candidates = ListCandidates(kind, extensions, category, overlay);
+    const auto best = std::ranges::min_element(candidates, {}, &Candidate::score);
+    extension = best == candidates.end() ? std::string() : *best->extension;
+    return best == candidates.end() ? 0 : best->code;
+}
+
+bool LoadClosestBodyPartFile(const BodyPartKind& kind, int32_t category, int32_t overlay,
+                             const LoadBodyPartFile& load) {
+    std::vector<Candidate> candidates = ListCandidates(kind, GetBodyImageExtensions(), category, overlay);
+    std::ranges::stable_sort(candidates, {}, &Candidate::score);
+    std::set<std::pair<BodyPartFileCode, std::string>> tried;
+    return std::ranges::any_of(candidates, [&](const Candidate& candidate) {
+        return tried.emplace(candidate.code, *candidate.extension).second && load(candidate.code, *candidate.extension);
+    });
 }
 
 BodyPartFileCode FindClosestBodyPartFile(const BodyPartKind& kind, const std::string& extension, int32_t category) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 
@@ -30,6 +31,9 @@ BodyPartFileCode FindClosestBodyPartFile(const BodyPartKind& kind, const std::st
 // With several extensions the first one counts among equals; tells which it is.
 BodyPartFileCode FindClosestBodyPartFileOfTypes(const BodyPartKind& kind, std::span<const std::string> extensions,
                                                 int32_t category, std::string& extension, int32_t overlay = noOverlay);
+// Calls load for the images that fit, the best first, until it gives true: a damaged file is like a missing one.
+using LoadBodyPartFile = std::function<bool(BodyPartFileCode code, const std::string& extension)>;
+bool LoadClosestBodyPartFile(const BodyPartKind& kind, int32_t category, int32_t overlay, const LoadBodyPartFile& load);
 // With a path, but for category -1.
 std::string GetBodyPartFileName(BodyPartFileCode code, const std::string& extension, int32_t category,
                                 int32_t overlay = noOverlay);

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "app/App.h"
+#include "common/FlightRecorder.h"
 #include "display/entity/EntityImage.h"
 #include "display/galleries/Gallery.h"
 #include "persistence/PersistentObjectFactory.h"
@@ -16,11 +17,16 @@ const RegisterPersistent<BodyPartOverlay> registration("BodyPartOverlay");
 }  // namespace
 
 void BodyPartOverlay::LoadGallery(const BodyPartKind& kind, int32_t file) {
-    std::string extension;
-    const BodyPartFileCode code =
-        FindClosestBodyPartFileOfTypes(kind, GetBodyImageExtensions(), OverlayDataDirectory, extension, file);
-    if (code != 0)
-        part->SetOverlayGallery({GetBodyPartFileName(code, extension, NoDirectory, file), OverlayDataDirectory}, file);
+    LoadClosestBodyPartFile(kind, OverlayDataDirectory, file, [&](BodyPartFileCode code, const std::string& extension) {
+        const std::string name = GetBodyPartFileName(code, extension, NoDirectory, file);
+        try {
+            part->SetOverlayGallery({name, OverlayDataDirectory}, file);
+            return true;
+        } catch (const BasicException& error) {
+            FlightRecorder::Log(FlightRecorder::Error, "Clothes '%s': %s", name, error.what());
+            return false;
+        }
+    });
 }
 
 bool BodyPartOverlay::ShowLayer(size_t layer, int32_t set, int32_t pose, int32_t file) {

@@ -18,6 +18,7 @@ constexpr int32_t imagesPerFace = 2 * poseCount;
 constexpr int32_t firstAnimatedImage = 384;
 constexpr int32_t imagesPerAnimation = 2 * imagesPerFace;
 constexpr int32_t imagesWithAnimations = firstAnimatedImage + CreatureHead::AnimatedCount * imagesPerAnimation;
+static_assert(imagesWithAnimations == CreatureHead::MostImages);
 
 uint8_t GetEarPlace(int32_t expression) {
     switch (expression) {
@@ -72,9 +73,7 @@ uint8_t CreatureHead::SetHeadImage(Facing direction, int32_t expression, int32_t
 
     const uint8_t earPlace = GetEarPlace(expression);
     const auto show = [](Limb& limb, int32_t image) {
-        if (!TakesPlainImage(limb, false)) return;
-        limb.currentImage = limb.baseImage + uint32_t(image);
-        limb.UpdateImage();
+        if (TakesPlainImage(limb, false)) limb.ShowImage(image);
     };
     for (Limb* const ear : {leftEar.get(), rightEar.get()})
         if (ear) show(*ear, earPlace * poseCount + pose);
@@ -86,7 +85,7 @@ uint8_t CreatureHead::SetHeadImage(Facing direction, int32_t expression, int32_t
 // False when the plain face is due.
 bool CreatureHead::ShowAnimatedExpression(int32_t eyesOpen) {
     if (animatedExpression == NoAnimation || headImageCount < imagesWithAnimations) return false;
-    if (animatedCounter >= 2 * animatedDuration) {
+    if (animatedCounter / 2 >= animatedDuration) {
         SetAnimatedExpression(NoAnimation, 0);
         return false;
     }

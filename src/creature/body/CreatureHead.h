@@ -8,6 +8,8 @@ class CreatureHead : public Limb {
     // Laughing, crying, eating: such faces move.
     enum AnimatedExpression : int32_t { NoAnimation = -1, AnimatedCount = 3 };
     static constexpr int32_t WildestHair = 2;
+    // Of the largest head, one with moving faces.
+    static constexpr int32_t MostImages = 576;
 
     CreatureHead() = default;
     // With so many images of its own.

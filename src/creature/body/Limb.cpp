@@ -1,5 +1,7 @@
 #include "creature/body/Limb.h"
 
+#include <algorithm>
+
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
 
@@ -98,7 +100,7 @@ bool Body::Write(QuillarksArchive& archive) const {
 
 bool Body::Read(QuillarksArchive& archive) {
     if (!BodyPart::Read(archive)) return false;
-    archive.Read(imageSet);
+    imageSet = std::clamp(archive.Get<int32_t>(), 0, MostImages / 16 - 1);
     for (auto& point : joints.points)
         for (auto& place : point) archive.Read(place);
     return true;

@@ -1,7 +1,9 @@
 #include <algorithm>
+#include <set>
 
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
+#include "common/FlightRecorder.h"
 #include "creature/body/SkeletalCreature.h"
 #include "creature/faculties/LifeFaculty.h"
 #include "creature/genome/Genome.h"
@@ -18,12 +20,20 @@ bool LoadImages(Gallery& gallery, const std::string& path) {
     if (!path.ends_with(".s32")) return gallery.InitBitmaps(path);
     if (gallery.LoadPng32Mapped(path)) return true;
     const std::string other = StripExtension(path) + ".c16";
-    if (platform::GetFileInfo(other) && gallery.InitBitmaps(other)) {
-        std::fprintf(stderr, "creature part: corrupt '%s', using '%s' instead\n", path.c_str(), other.c_str());
-        return true;
+    if (!platform::GetFileInfo(other) || !gallery.InitBitmaps(other)) return false;
+    std::fprintf(stderr, "creature part: corrupt '%s', using '%s' instead\n", path.c_str(), other.c_str());
+    return true;
+}
+
+// Tells the user once about each file that is damaged.
+bool TryToLoadImages(Gallery& gallery, const std::string& path) {
+    try {
+        if (LoadImages(gallery, path)) return true;
+    } catch (const BasicException& error) {
+        FlightRecorder::Log(FlightRecorder::Error, "Creature part '%s': %s", path, error.what());
     }
-    ShowCatalogueError("display_engine", 1, "CreatureGallery::BuildGalleries", path);
-    gallery.loadFailed = true;
+    static std::set<std::string> reported;
+    if (reported.insert(path).second) ShowCatalogueError("display_engine", 1, "CreatureGallery::BuildGalleries", path);
     return false;
 }
 
@@ -62,13 +72,21 @@ void SkeletalCreature::StartGrowth(Growth& started, int32_t age) const {
 
 bool SkeletalCreature::LoadPartImages(Growth& growing) const {
     const int32_t part = growing.nextPart;
-    const std::string path = FindPartFile(part, growing.age);
-    if (path.empty()) return false;
     Gallery& gallery = growing.gallery->GetPart(size_t(part));
-    if (LoadImages(gallery, path)) {
+    BodyPartKind kind = GetPartKind(part, growing.age);
+    kind.variant = GetPartVariant(part);
+    const auto load = [&](BodyPartFileCode code, const std::string& extension) {
+        return TryToLoadImages(gallery, GetBodyPartFileName(code, extension, ImagesDirectory));
+    };
+    if (LoadClosestBodyPartFile(kind, ImagesDirectory, noOverlay, load)) {
         const int32_t worldTint = tintOverrides[size_t(part)];
         TintManager ownTint = tint;
         TintGallery(gallery, worldTint == -1 ? ownTint : theWorld->GetTint(worldTint));
+    } else if (body && !creatureGallery) {
+        // It comes out of an archive and has no other body to live on with: only this part of it is missing.
+        gallery.MakeBlankImages(part == BodyPart::HeadPart ? CreatureHead::MostImages : BodyPart::MostImages);
+    } else {
+        return false;
     }
     ++growing.nextPart;
     return true;

@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <cctype>
+#include <cstring>
 
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
+#include "common/ErrorReport.h"
 #include "creature/body/SkeletalCreature.h"
 #include "persistence/QuillarksArchive.h"
 #include "world/World.h"
@@ -139,6 +141,29 @@ void SkeletalCreature::ReadBody(QuillarksArchive& archive) {
     const bool isComplete = count == PartCount;
     archive.CheckRange(isComplete || (count == 0 && !body && !head && !leftLeg && !rightLeg));
     skeletonBuilt = isComplete;
+    // Whatever becomes of their images.
+    if (isComplete) BuildPlotOrders();
+}
+
+// Their characters are numbers of poses and pictures.
+void SkeletalCreature::CheckPoses() {
+    for (PoseString& pose : poseTable) CleanPose(pose);
+    CleanPose(targetPose);
+    CleanPose(currentPose);
+    // That one is a pose which the parts have: it leaves none open.
+    for (size_t place = 0; place < PoseLength; ++place)
+        if (!std::isdigit(uint8_t(currentPose[place]))) currentPose[place] = place == 0 ? char('0' + int(facing)) : '1';
+
+    for (AnimationString& gait : gaitTable) {
+        gait.back() = 0;
+        QuillarksArchive::CheckRange(IsAnimation(gait));
+    }
+    animationString.back() = 0;
+    if (!std::isdigit(uint8_t(animationString[0]))) return StopAnimation();
+    // The cursor stands on a number or behind the last one.
+    const auto length = int32_t(std::strlen(animationString.data()));
+    QuillarksArchive::CheckRange(IsAnimation(animationString) && animationCursor >= 0 && animationCursor <= length &&
+                                 animationCursor % 3 == 0 && GetAnimationCharacter() != 'R');
 }
 
 bool SkeletalCreature::Read(QuillarksArchive& archive) {
@@ -182,13 +207,8 @@ bool SkeletalCreature::Read(QuillarksArchive& archive) {
     archive.Read(prevUpFootPoint);
     archive.Read(prevBoxTop);
 
-    currentPose.back() = targetPose.back() = animationString.back() = 0;
-    for (PoseString& pose : poseTable) pose.back() = 0;
-    for (AnimationString& gait : gaitTable) gait.back() = 0;
-    archive.CheckRange(animationCursor >= 0 && size_t(animationCursor) < animationString.size() &&
-                       IsAnimation(animationString));
-    for (const AnimationString& gait : gaitTable) archive.CheckRange(IsAnimation(gait));
-    if (!std::isdigit(uint8_t(animationString[0]))) StopAnimation();
+    eyesOpen = eyesOpen != 0;
+    CheckPoses();
 
     ReadFaculties(archive);
     plane = GetAgentManager().ChooseCreaturePlane(selfHandle);
@@ -198,7 +218,13 @@ bool SkeletalCreature::Read(QuillarksArchive& archive) {
 }
 
 void SkeletalCreature::FinishReading() {
+    ReportMissingGenomes();
     if (!body) return;
-    ApplyPose(currentPose);
-    if (movementStatus != InVehicle) EmergencyEscape();
+    try {
+        ApplyPose(currentPose);
+        if (movementStatus != InVehicle) EmergencyEscape();
+    } catch (const BasicException& exception) {
+        // The others are not to blame.
+        ShowExceptionError(exception, "SkeletalCreature::FinishReading");
+    }
 }

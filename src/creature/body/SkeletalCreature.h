@@ -219,6 +219,7 @@ class SkeletalCreature : public Creature {
     void WriteShader(QuillarksArchive& archive) const;
     void ReadShader(QuillarksArchive& archive);
     void ReadPartGenes(QuillarksArchive& archive);
+    void CheckPoses();
     void ReadBody(QuillarksArchive& archive);
 
     // PartImages.cpp
@@ -232,6 +233,8 @@ class SkeletalCreature : public Creature {
 
     // BodyBuilder.cpp
     Genome OpenGenome(int32_t age) const;
+    void ExpressOwnAppearance(int32_t age);
+    static void ReportMissingGenomes();
     void ExpressAppearanceGenes(Genome& genome);
     void ExpressPigmentGenes(Genome& genome);
     bool GrowFirstBody(Genome& genome);
@@ -253,6 +256,7 @@ class SkeletalCreature : public Creature {
     void UpdateBounds(Vector2 neck);
 
     // PoseGenes.cpp, PoseResolver.cpp
+    static void CleanPose(PoseString& pose);
     void ReadPoseGenes(Genome& genome);
     void ReadGaitGenes(Genome& genome);
     void PlayAnimation(const AnimationString& animation);
@@ -267,6 +271,7 @@ class SkeletalCreature : public Creature {
 
     // Footing.cpp
     void ApplyPose(const PoseString& pose);
+    void ShowFace();
     void StandInCabin();
     void StandInRooms();
     const std::vector<RoomWithOffset>& GatherRooms(const FloatRect& area) const;

@@ -36,12 +36,21 @@ void SkeletalCreature::ApplyPose(const PoseString& pose) {
     setAngles(*leftArm, 9);
     setAngles(*rightArm, 11);
     setAngles(*tail, 13);
-    earPlace = head->SetHeadImage(facing, facialExpression, eyesOpen);
+    ShowFace();
     PositionBodyParts();
     // Whoever is bumped into may end the creature.
     const AgentHandle self = selfHandle;
     if (!unplaced) movementStatus == InVehicle ? StandInCabin() : StandInRooms();
     if (self.IsValid() && body) ApplyPlotOrderIfChanged();
+}
+
+// A creature whose head lacks the face that it wants to make lives on with the one that it has.
+void SkeletalCreature::ShowFace() {
+    try {
+        earPlace = head->SetHeadImage(facing, facialExpression, eyesOpen);
+    } catch (const BasicException& exception) {
+        ReportError(exception, "SkeletalCreature::ShowFace");
+    }
 }
 
 void SkeletalCreature::RememberStance() {

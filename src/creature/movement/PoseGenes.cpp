@@ -17,15 +17,21 @@ const char* GetAllowedCharacters(size_t place) {
 
 }  // namespace
 
+void SkeletalCreature::CleanPose(PoseString& pose) {
+    for (size_t place = 0; place < PoseLength; ++place)
+        if (pose[place] == 0 || !std::strchr(GetAllowedCharacters(place), pose[place])) pose[place] = 'X';
+    pose.back() = 0;
+}
+
 void SkeletalCreature::ReadPoseGenes(Genome& genome) {
     genome.Rewind();
     while (genome.FindGene(CreatureGene, PoseGene, CreatureGeneSubtypeCount)) {
         PoseString& pose = poseTable[genome.ReadByte()];
         for (size_t place = 0; place < PoseLength; ++place) {
-            char character = char(genome.ReadByte());
-            if (character < 32 || character > 90) character = char(uint8_t(character) % 59 + 32);
-            pose[place] = std::strchr(GetAllowedCharacters(place), character) ? character : 'X';
+            const auto character = char(genome.ReadByte());
+            pose[place] = character < 32 || character > 90 ? char(uint8_t(character) % 59 + 32) : character;
         }
+        CleanPose(pose);
     }
 }
 

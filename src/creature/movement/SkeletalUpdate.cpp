@@ -28,7 +28,7 @@ void SkeletalCreature::StepBody() {
     if (resting && movementStatus != Floating && movementStatus != Carried)
         StepAnimation();
     else
-        earPlace = head->SetHeadImage(facing, facialExpression, eyesOpen);
+        ShowFace();
 }
 
 void SkeletalCreature::StepAnimation() {

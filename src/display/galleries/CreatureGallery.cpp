@@ -57,8 +57,6 @@ CreatureGallery::~CreatureGallery() {
 
 Gallery* CreatureGallery::AddCompressedCreature(const std::string& name, uint32_t ownerId, FirstImages& firstImages) {
     if (HasEnded()) return nullptr;
-    failed = std::ranges::any_of(parts, &Gallery::loadFailed);
-    if (failed) return nullptr;
     const bool isWide = std::ranges::any_of(parts, [](const Gallery& part) { return part.flags & SpriteHasPngData; });
     try {
         if (step == Step::Finish)

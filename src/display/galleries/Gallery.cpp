@@ -123,6 +123,16 @@ std::span<Bitmap> Gallery::MakeBitmaps(uint32_t count) {
     return images->bitmaps;
 }
 
+void Gallery::MakeBlankImages(uint32_t count) {
+    constexpr uint16_t transparent = 0;
+    const auto made = std::make_shared<Images>();
+    made->Make(CompressedImages, count);
+    for (CompressedBitmap& bitmap : made->compressedBitmaps) bitmap.Compress(&transparent, 1, 1);
+    flags = SpriteHasRuns | SpriteHas565Pixels;
+    kind = CompressedImages;
+    SetImages(made);
+}
+
 void Gallery::ConvertPixelFormat() {
     const PixelFormat from = GetSpriteFormat(flags);
     const PixelFormat to = GetDisplayEngine().GetPixelFormat();
@@ -137,7 +147,6 @@ void Gallery::Unload() {
     if (images) images->StopPreloading();
     images.reset();
     imageCount = 0;
-    loadFailed = false;
     name.clear();
 }
 

@@ -62,6 +62,8 @@ class Gallery : public PersistentObject {
     bool Owns(const std::shared_ptr<Bitmap>& bitmap) const;
     // New, empty plain images in place of all others.
     std::span<Bitmap> MakeBitmaps(uint32_t count);
+    // Compressed ones without any colour.
+    void MakeBlankImages(uint32_t count);
 
     // --- Loading ---
 
@@ -101,9 +103,8 @@ class Gallery : public PersistentObject {
 
     // --- For those who keep galleries ---
 
-    int32_t useCount = 1;     // by SharedGallery
-    bool loadFailed = false;  // by the skeletal creature: no body is built from this part
-    uint32_t ownerId = 0;     // of the creature whose whole body it holds
+    int32_t useCount = 1;  // by SharedGallery
+    uint32_t ownerId = 0;  // of the creature whose whole body it holds
 
   private:
     struct Images;

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "creature/body/SkeletalCreature.h"
+
+// A world with one long room, for creatures of a game with small files of its own. Nothing happens when it is there.
+void PrepareCreatureWorld();
+AgentHandle MakePlainCreature();
+// Alive, and on the ground.
+AgentHandle MakeSkeleton();
+// In the same place, whatever was in it before.
+void PlaceCreature(const AgentHandle& creature);
+// Some ticks. What the creature raises would end the program: it is not caught.
+void LetLive(const AgentHandle& creature);
+void WriteGameFile(const std::string& name, const std::string& bytes);
