@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/mman.h>
+#include <sys/time.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -11,6 +12,9 @@
 #include <fstream>
 #include <random>
 #include <sstream>
+
+#include "agents/manager/AgentManager.h"
+#include "world/World.h"
 
 namespace {
 
@@ -83,6 +87,14 @@ std::string Damage(std::string input, const std::vector<std::string>& seeds, std
     return input;
 }
 
+// An endless loop ends as a crash. Only work counts, not the time in which other programs have the processor.
+void RunInTime(const FuzzTarget& target, const std::string& input) {
+    const itimerval limit = {.it_interval = {}, .it_value = {20, 0}}, none = {};
+    setitimer(ITIMER_PROF, &limit, nullptr);
+    target.run(input);
+    setitimer(ITIMER_PROF, &none, nullptr);
+}
+
 int Run(const FuzzTarget& target, int argc, char** argv) {
     const std::string record = std::string("fuzz-") + target.name + "-input";
     if (argc > 2 && access(argv[2], R_OK) == 0) {
@@ -105,17 +117,15 @@ int Run(const FuzzTarget& target, int argc, char** argv) {
     const std::vector<std::string> seeds = target.makeSeeds();
     for (const std::string& input : seeds) {
         inHand.Set(input);
-        target.run(input);
+        RunInTime(target, input);
     }
     size_t runs = 0;
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
     for (; std::chrono::steady_clock::now() < end; ++runs) {
         const std::string input = Damage(seeds[random() % seeds.size()], seeds, random);
         inHand.Set(input);
-        alarm(20);  // an endless loop ends as a crash
-        target.run(input);
+        RunInTime(target, input);
     }
-    alarm(0);
     std::printf("%s: %zu inputs, no fault\n", target.name, runs);
     unlink(record.c_str());
     return 0;
@@ -130,8 +140,17 @@ FuzzTarget::FuzzTarget(const char* name, std::vector<std::string> (*makeSeeds)()
 
 int main(int argc, char** argv) {
     setenv("OZM_UNATTENDED", "1", 1);
-    for (const FuzzTarget* target : Targets())
-        if (argc > 1 && std::strcmp(argv[1], target->name) == 0) return Run(*target, argc, argv);
+    for (const FuzzTarget* target : Targets()) {
+        if (argc < 2 || std::strcmp(argv[1], target->name) != 0) continue;
+        const int result = Run(*target, argc, argv);
+        // Whatever is left then is a leak. The world needs the agent manager to its end.
+        if (theWorld) {
+            GetAgentManager().KillAllAgents();
+            GetAgentManager().FlushRemovals();
+            theWorld.reset();
+        }
+        return result;
+    }
     std::printf("lantern_fuzz NAME [SECONDS [SEED]] or NAME FILE; names:\n");
     for (const FuzzTarget* target : Targets()) std::printf("  %s\n", target->name);
     return 2;

@@ -64,7 +64,9 @@ void Agent::MakeGarbage() {
     image.reset();
     kindFlags = 0;
     StopControlledSound(true);
-    selfHandle.Clear();
+    // Agents of a damaged archive may hold one another, or themselves, where nobody has let them go.
+    for (AgentHandle* const other : {&carrier, &carried, &floatTarget, &selfHandle}) other->Clear();
+    floatDependents.clear();
     garbage = true;
 }
 

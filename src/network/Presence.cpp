@@ -1,16 +1,15 @@
 #include "network/Presence.h"
 
-#include <algorithm>
-
 #include "network/client/CZandorClient.h"
 #include "network/NetManager.h"
 
+using std::chrono::milliseconds;
 using std::chrono::seconds;
 
 // After that the user counts as offline.
 static constexpr seconds patience(10);
-// The game stands still meanwhile.
-static constexpr int longestHold = 500;
+// After that a question is taken for lost.
+static constexpr seconds lifeOfQuestion(60);
 
 static bool HasFailed(const VorelTransactionPoll& poll) {
     return poll.IsDone() && poll.GetResponse().empty();
@@ -27,21 +26,18 @@ bool Presence::IsOnline(const std::string& user) {
     if (!id.IsValid()) return false;
     if (const auto reported = client.GetPresence(id)) return *reported;
 
-    const Clock::time_point now = Clock::now();
-    std::erase_if(questions, [&](const auto& entry) {
-        const Question& question = entry.second;
-        // Or it went with the connection.
-        const bool isOver = now - question.start > patience || HasFailed(*question.poll);
-        if (isOver) client.Cancel(*question.poll);
-        return isOver;
-    });
-    // A server that owes an answer hangs, perhaps: the game does not wait for it again, but looks whether the answer
-    // has come meanwhile.
-    const bool mayWait = std::ranges::all_of(questions, [](const auto& asked) { return asked.second.poll->IsDone(); });
-    const auto [entry, isNew] = questions.try_emplace(id);
+    // Those that went with a connection.
+    std::erase_if(questions, [](const auto& entry) { return HasFailed(*entry.second.poll); });
+    const auto [entry, isFirst] = questions.try_emplace(id);
     Question& question = entry->second;
-    if (isNew) question = {client.Ask({.type = MessageType::AskOnline, .user = id}), now};
-    if (question.poll && !question.poll->Wait(mayWait ? longestHold : 0)) return false;
+    const Clock::time_point now = Clock::now();
+    if (isFirst || now - question.start > lifeOfQuestion) {
+        if (question.poll) client.Cancel(*question.poll);
+        question = {client.Ask({.type = MessageType::AskOnline, .user = id}), now};
+    }
+    // The game stands still meanwhile, but only once: as long as the server owes an answer about this user, the game
+    // just looks whether it has come.
+    if (question.poll && !question.poll->Wait(isFirst ? int(milliseconds(patience).count()) : 0)) return false;
     const bool isOnline = question.poll && IsOnlineAnswer(*question.poll);
     questions.erase(entry);
     return isOnline;

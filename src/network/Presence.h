@@ -15,7 +15,7 @@ class Presence {
   public:
     explicit Presence(CZandorClient& client) : client(client) {}
 
-    // False when the server does not answer soon.
+    // False when the server does not answer within ten seconds.
     bool IsOnline(const std::string& user);
     void Unwatch(const std::string& user);
 

@@ -3,6 +3,7 @@
 #include <pthread.h>
 #include <signal.h>
 #include <sys/mman.h>
+#include <time.h>
 #include <ucontext.h>
 
 #include <atomic>
@@ -201,6 +202,13 @@ size_t GetStackLeft() {
         stackEnd = static_cast<const char*>(lowest);
     }
     return size_t(static_cast<const char*>(__builtin_frame_address(0)) - stackEnd);
+}
+
+std::chrono::milliseconds GetTimeOfWork() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::seconds(time.tv_sec) +
+                                                                 std::chrono::nanoseconds(time.tv_nsec));
 }
 
 }  // namespace platform

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstddef>
 #include <functional>
 #include <memory>
@@ -31,5 +32,8 @@ void RunOnLargeStack(const std::function<void()>& work);
 
 // The bytes that are left of the stack in use. Whoever follows data of unknown depth stops in time.
 size_t GetStackLeft();
+
+// How long the calling thread has worked since it started. The time in which it waited does not count.
+std::chrono::milliseconds GetTimeOfWork();
 
 }  // namespace platform

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <iostream>
+#include <span>
 #include <string_view>
 
 #include "persistence/FilePath.h"
@@ -24,6 +25,17 @@ int32_t ReadNumber(const char* bytes) {
 
 void WriteNumber(uint32_t number, char* bytes) {
     for (int i = 0; i < 4; ++i) bytes[i] = char(number >> (8 * i));
+}
+
+// SDL allocates what a chunk claims to hold, however little of it there is.
+void ShortenLastChunk(std::span<char> wave) {
+    constexpr size_t headerSize = 8;
+    for (size_t chunk = 12; chunk + headerSize <= wave.size();) {
+        const size_t rest = wave.size() - chunk - headerSize;
+        const auto length = uint32_t(ReadNumber(&wave[chunk + 4]));
+        if (length > rest) return WriteNumber(uint32_t(rest), &wave[chunk + 4]);
+        chunk += headerSize + length + length % 2;
+    }
 }
 
 // To pairs of floats. The rate stays: each channel's stream converts it while it plays.
@@ -112,6 +124,7 @@ std::unique_ptr<SoundSample> SampleCache::ReadWave(uint32_t waveNumber) {
     WriteNumber(uint32_t(length) + 8, &waveBytes[4]);
     if (!musicFile.read(&waveBytes[beginning.size()], length)) return fail("Reading final munge data failed");
 
+    ShortenLastChunk(std::span(waveBytes).first(size));
     SDL_IOStream* const stream = SDL_IOFromConstMem(waveBytes.data(), size);
     if (!stream) return nullptr;
     SDL_AudioSpec format;

@@ -54,14 +54,11 @@ bool World::SetMetaRoom(int32_t metaRoomId, int32_t transition, int32_t viewX, i
     if (!metaRoom) return false;
     map->SetCurrentMetaRoomId(metaRoomId);
     if (!metaRoom->background.empty()) {
-        const int32_t left = RoundToInteger(metaRoom->bounds.left);
-        const int32_t top = RoundToInteger(metaRoom->bounds.top);
-        const Rect bounds = {left, top, left + RoundToInteger(metaRoom->width) - 1,
-                             top + RoundToInteger(metaRoom->height) - 1};
         Point view = {viewX, viewY};
         if (viewX < 0 || viewY < 0)
             view = {RoundToInteger(metaRoom->cameraPosition.x), RoundToInteger(metaRoom->cameraPosition.y)};
-        camera.ChangeMetaRoomWithTransition(metaRoom->background, bounds, view, transition, isCentred);
+        camera.ChangeMetaRoomWithTransition(metaRoom->background, Camera::GetArea(*metaRoom), view, transition,
+                                            isCentred);
     }
     UpdateMusic(true);
     if (metaRoomId != previousId)

@@ -165,6 +165,26 @@ TEST_F(AssetInstaller, TakesBackDamagedTexts) {
     EXPECT_FALSE(Exists("Catalogue/bird.catalogue"));
 }
 
+// A sound file may lack what the game needs. A package may also add texts to those of the game, but no kind of agents:
+// creatures that are saved already know nothing of it.
+TEST_F(AssetInstaller, KeepsTheTextsOfTheGame) {
+    const std::string own = "ARRAY \"Kite\" 2\n\"red\"\n\"blue\"\n";
+    game.Write("Catalogue/kite.catalogue", own);
+    ASSERT_TRUE(GetApp().RefreshCatalogue());
+    for (const char* const texts : {"ARRAY \"Bird\" 1 \"robin\"", "ARRAY \"Kite\" 1 \"green\"",
+                                    "ARRAY \"Kite\" 2 \"a\" \"b\" ARRAY OVERRIDE \"Agent Categories\" 1 \"kite\" "
+                                    "ARRAY OVERRIDE \"Agent Classifiers\" 1 \"2 3 4\""}) {
+        Pack({{"kite.catalogue", texts}});
+        EXPECT_FALSE(Install("kite.catalogue", CatalogueDirectory)) << texts;
+        EXPECT_EQ(Read("Catalogue/kite.catalogue"), own);
+        EXPECT_EQ(theCatalogue.GetText("Kite", 1), "blue");
+        EXPECT_FALSE(theCatalogue.HasTag("Bird"));
+    }
+    Pack({{"kite.catalogue", "ARRAY \"Kite\" 2 \"a\" \"b\" ARRAY \"Bird\" 1 \"robin\""}});
+    EXPECT_TRUE(Install("kite.catalogue", CatalogueDirectory));
+    EXPECT_EQ(theCatalogue.GetText("Bird", 0), "robin");
+}
+
 TEST_F(BackgroundInstaller, LetsTheViewShowTheNewBackground) {
     Show(plain, {100, 2050});
     const BackgroundLayer& shown = camera.GetSprite().GetBackground();

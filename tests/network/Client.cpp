@@ -183,6 +183,26 @@ TEST_F(Client, HearsOfUsersWhomItWatches) {
     EXPECT_THAT(client.TakePresenceChanges(), testing::IsEmpty());
 }
 
+// A server that names ever new users, or whose messages are longer than what they hold, does not fill the memory.
+TEST_F(Client, KeepsOnlySoMuchOfWhatAServerSays) {
+    Connect();
+    const std::string endless(20'000, 'x');
+    server.WritePresence({1, 0}, true, "Ann");
+    for (int32_t user = 2; user < 10'100; ++user)
+        server.WritePresence({user, 0}, true, user % 100 == 0 ? endless : "Eve");
+    Synchronise();
+    EXPECT_EQ(client.GetNickname({1, 0}), "");
+    EXPECT_EQ(client.GetNickname({10'099, 0}), "Eve");
+    EXPECT_LT(client.GetNickname({10'000, 0}).size(), endless.size());
+
+    // While the inbox is full, the client reads no further.
+    const std::string hollow = Pack(24 + (1 << 20), int16_t(0), int16_t(0), 6, 0, 0, 1) + std::string(1 << 20, 'x');
+    for (int i = 0; i < 65; ++i) server.WriteMessage(MessageType::User, hollow);
+    server.WriteMessage(MessageType::KeepAliveProbe, "", 0, std::string(12, 0));
+    EXPECT_FALSE(server.HasMessage());
+    while (!server.HasMessage()) client.TakeMessage();
+}
+
 TEST_F(Client, MatchesAnswersWithQuestions) {
     EXPECT_EQ(client.Ask({.type = MessageType::AskNickname}), nullptr);
     Connect();

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <sstream>
+#include <thread>
 
 #include "creature/histories/CreatureHistories.h"
 #include "network/MessageValues.h"
@@ -155,17 +156,28 @@ TEST_F(Module, TellsAgentsWhoComesAndGoes) {
     EXPECT_THAT(TakeNotes(), ElementsAre(138));
 }
 
-TEST_F(Module, DoesNotStandStillForASilentServer) {
+// Of the questions about two users the server answers the second one late, and the first one much too late.
+TEST_F(Module, WaitsForASlowServerButOnlyOnceForASilentOne) {
     GoOnline();
+    const auto answer = [&](uint32_t question) {
+        VorelMessageHeader header = MakeHeader(MessageType::AskOnline, TestServer::Connection);
+        header.transactionId = question;
+        header.reserved = 1;
+        server.Write(header.Write());
+    };
+    EXPECT_EQ(Run("outv net: ulin \"6+0\""), "0");
+    const uint32_t first = server.ReadMessage().header.transactionId;
+    std::thread slowServer([&] {
+        const uint32_t second = server.ReadMessage().header.transactionId;
+        usleep(700'000);
+        answer(second);
+    });
+    EXPECT_EQ(Run("outv net: ulin \"7+0\""), "1");
+    slowServer.join();
     const auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < 20; ++i) EXPECT_EQ(Run("outv net: ulin \"6+0\" outv net: ulin \"7+0\""), "00");
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
-    // The answer counts even so.
-    const uint32_t question = server.ReadMessage().header.transactionId;
-    VorelMessageHeader answer = MakeHeader(MessageType::AskOnline, TestServer::Connection);
-    answer.transactionId = question;
-    answer.reserved = 1;
-    server.Write(answer.Write());
+    EXPECT_EQ(Run("outv net: ulin \"6+0\""), "0");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(9));
+    answer(first);
     EXPECT_TRUE(WaitUntil([] { return Run("outv net: ulin \"6+0\"") == "1"; }));
 }
 

@@ -56,6 +56,11 @@ TestServer::Message TestServer::ReadMessage(size_t bodySize) const {
     return message;
 }
 
+bool TestServer::HasMessage() const {
+    pollfd input{connection, POLLIN, 0};
+    return poll(&input, 1, 300) == 1;
+}
+
 void TestServer::WriteMessage(uint32_t type, const std::string& data, uint32_t transaction,
                               const std::string& body) const {
     VorelMessageHeader header = MakeHeader(type, Connection);

@@ -35,6 +35,8 @@ class TestServer {
         std::string data;
     };
     Message ReadMessage(size_t bodySize = 0) const;
+    // Waits for it, but not for long.
+    bool HasMessage() const;
     void WriteMessage(uint32_t type, const std::string& data, uint32_t transaction = 0,
                       const std::string& body = "") const;
     // As another user sends it.

@@ -174,6 +174,12 @@ TEST_F(Machine, EndsScriptsThatNeverEnd) {
     for (const auto& [source, error] : cases) EXPECT_THAT(Run(source), HasSubstr(error)) << source;
 }
 
+// Few steps, but each of them copies a long text.
+TEST_F(Machine, EndsScriptsWhoseStepsTakeLong) {
+    EXPECT_THAT(Run("sets va00 \"0123456789abcdef\" reps 20 adds va00 va00 repe reps 900000 sets va01 va00 repe"),
+                HasSubstr("The script seemed frozen"));
+}
+
 // The program limits itself in the same way.
 TEST_F(Machine, EndsScriptsThatWantMoreMemoryThanThereIs) {
 #ifdef __SANITIZE_ADDRESS__

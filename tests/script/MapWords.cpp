@@ -196,6 +196,9 @@ TEST_F(MapWordsOfAgents, EmitSmells) {
     EXPECT_EQ(Ask("doca 0 outv prop 1 2 doca 1 doif prop 1 2 > prop 0 2 and prop 0 2 > 0.0 outs \" spread\" endi"),
               "0.000000 spread");
     EXPECT_EQ(map.GetNextPropertyIndex(), 0);
+    // More rounds than anybody can wait for: they end when nothing changes any more.
+    const std::string settled = Ask("doca 2000000000 outv prop 1 2");
+    EXPECT_EQ(Ask("doca 1 outv prop 1 2"), settled);
 
     // A navigable one is there at once, and comes back after everything was cleared.
     Ask("emit 6 1");

@@ -60,7 +60,8 @@ TEST_F(MindWords, PutInstinctsIntoTheBrain) {
     EXPECT_EQ(instinct.amount, -0.5f);
     CheckFor(creature, {{"doin 0 outv ins# outv chem 204 outv chem 205", "10.0000000.000000"},
                         {"doin 1 outv ins# outv chem 204", "00.000000"},
-                        {"reps 300 adin 1 1 1 1 repe outv ins#", "255"}});
+                        {"reps 300 adin 1 1 1 1 repe outv ins#", "255"},
+                        {"doin 2000000000 outv ins#", "0"}});
     EXPECT_FALSE(brain.IsDreaming());
 }
 

@@ -10,6 +10,7 @@
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
 #include "app/assets/PendingUpdates.h"
+#include "common/Catalogue.h"
 #include "common/ConfigFile.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
@@ -195,6 +196,17 @@ bool ReloadTexts() {
     }
 }
 
+// A tag of which the game has fewer texts than before; empty when there is none. Saved creatures remember something of
+// each category: of those there must not be more either.
+std::string FindLostTexts(const Catalogue& before) {
+    for (const std::string_view tag : before.FindTags("")) {
+        const int32_t count = theCatalogue.HasTag(tag) ? theCatalogue.GetCount(tag) : -1;
+        const int32_t countBefore = before.GetCount(tag);
+        if (count < countBefore || (tag == "Agent Categories" && count != countBefore)) return std::string(tag);
+    }
+    return {};
+}
+
 // One file, and its header when it is a picture: both or none.
 class Installation {
   public:
@@ -224,10 +236,7 @@ class Installation {
             if (!live && IsImageFileInUse(target) && DeferAssetUpdate(files)) return true;
         }
         if (!WriteFiles()) return isReplacing;
-        if (directoryKind == CatalogueDirectory && !ReloadTexts()) {
-            replacement.RollBack();
-            return false;
-        }
+        if (directoryKind == CatalogueDirectory && !TakeUpTexts()) return false;
         if (live && !ReloadGallery(*live)) {
             const bool isRestored = replacement.RollBack();
             Report("Live gallery reload failed for " + target +
@@ -248,6 +257,19 @@ class Installation {
         Report((failed->path == target ? "Failed to write " : "Failed to commit header for ") + target);
         replacement.RollBack();
         if (isReplacing && (HoldsImages(directoryKind) || directoryKind == BodyDataDirectory)) DeferAssetUpdate(files);
+        return false;
+    }
+
+    // The program would only notice at its next start that a text is missing, and could not start any more.
+    bool TakeUpTexts() {
+        const Catalogue before = theCatalogue;
+        const bool isReloaded = ReloadTexts();
+        const std::string lost = isReloaded ? FindLostTexts(before) : "";
+        if (isReloaded && lost.empty()) return true;
+        replacement.RollBack();
+        if (!isReloaded) return false;
+        Report("Not installed: with " + target + " the game would lose texts of \"" + lost + "\"");
+        ReloadTexts();
         return false;
     }
 

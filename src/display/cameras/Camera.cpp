@@ -132,9 +132,13 @@ int32_t Camera::FindMetaRoomAt(Vector2 point) {
 }
 
 Rect Camera::GetArea(const MetaRoom& metaRoom) {
-    const int32_t left = RoundToInteger(metaRoom.bounds.left);
-    const int32_t top = RoundToInteger(metaRoom.bounds.top);
-    return {left, top, left + RoundToInteger(metaRoom.width) - 1, top + RoundToInteger(metaRoom.height) - 1};
+    // A script may put a metaroom anywhere. Nothing that is shown lies as far out as that, and no distance overflows.
+    static constexpr int64_t farthest = 1'000'000'000;
+    const auto place = [](int64_t value) { return int32_t(std::clamp(value, -farthest, farthest)); };
+    const int64_t left = RoundToInteger(metaRoom.bounds.left);
+    const int64_t top = RoundToInteger(metaRoom.bounds.top);
+    return {place(left), place(top), place(left + RoundToInteger(metaRoom.width) - 1),
+            place(top + RoundToInteger(metaRoom.height) - 1)};
 }
 
 WrapBand Camera::FindWrapBand() const {

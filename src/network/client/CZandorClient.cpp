@@ -1,8 +1,22 @@
 #include "network/client/CZandorClient.h"
 
+#include <new>
 #include <utility>
 
-static constexpr size_t FullInbox = 64 * 1024 * 1024;
+namespace {
+
+constexpr size_t FullInbox = 64 * 1024 * 1024;
+
+// A server may name as many users as it likes, and call them anything.
+constexpr size_t MostNicknames = 10'000;
+constexpr size_t LongestNickname = 1000;
+
+// What it takes in memory: a long one may say that it holds little.
+size_t GetSize(const ZandorUserMessage& message) {
+    return sizeof message + message.data.capacity();
+}
+
+}  // namespace
 
 // --- The connection ---
 
@@ -41,7 +55,12 @@ void CZandorClient::Disconnect() {
 void CZandorClient::LogIn(const ZandorLogin& login) {
     auto socket = std::make_unique<VorelSocket>();
     LoginReply reply{};
-    const std::optional<int32_t> error = LogInOn(*socket, login, reply);
+    std::optional<int32_t> error = NoReply;
+    try {
+        error = LogInOn(*socket, login, reply);
+    } catch (const std::bad_alloc&) {
+        // What the server sends has no room.
+    }
     const std::lock_guard lock(guard);
     if (!error) {
         state = State::Offline;
@@ -112,17 +131,17 @@ bool CZandorClient::SendMessage(const ZandorId& recipient, std::string_view data
 std::optional<ZandorUserMessage> CZandorClient::TakeMessage() {
     const std::lock_guard lock(guard);
     if (inbox.empty()) return {};
+    inboxSize -= GetSize(inbox.front());
     std::optional<ZandorUserMessage> message = std::move(inbox.front());
     inbox.pop_front();
-    inboxSize -= message->data.size();
     roomInInbox.notify_one();
     return message;
 }
 
 void CZandorClient::PutBackMessage(ZandorUserMessage message) {
     const std::lock_guard lock(guard);
-    inboxSize += message.data.size();
     inbox.push_front(std::move(message));
+    inboxSize += GetSize(inbox.front());
 }
 
 // --- Other users ---
@@ -178,7 +197,12 @@ std::string CZandorClient::GetNickname(const ZandorId& user) const {
 
 void CZandorClient::SetNickname(const ZandorId& user, const std::string& nickname) {
     const std::lock_guard lock(guard);
-    nicknames[user] = nickname;
+    KeepNickname(user, nickname);
+}
+
+void CZandorClient::KeepNickname(const ZandorId& user, std::string_view nickname) {
+    if (nicknames.size() >= MostNicknames && !nicknames.contains(user)) nicknames.erase(nicknames.begin());
+    nicknames[user] = nickname.substr(0, LongestNickname);
 }
 
 // --- Questions ---
@@ -236,8 +260,8 @@ bool CZandorClient::ReceiveUserMessage(const VorelMessageHeader& header, VorelSo
     // A disk that is full leaves messages here. Further ones stay with the server meanwhile: they come from anybody,
     // and must not fill the memory.
     roomInInbox.wait(lock, [this] { return inboxSize < FullInbox || state != State::Online; });
-    inboxSize += message->data.size();
     inbox.push_back(std::move(*message));
+    inboxSize += GetSize(inbox.back());
     return true;
 }
 
@@ -247,7 +271,7 @@ bool CZandorClient::ReceivePresence(const VorelMessageHeader& header, VorelSocke
     const auto report = ReadPresence(data);
     if (!report) return true;
     const std::lock_guard lock(guard);
-    nicknames[report->user] = report->nickname;
+    KeepNickname(report->user, report->nickname);
     if (watched.contains(report->user))
         presence[report->user] = presenceChanges[report->user] = header.type == MessageType::Online;
     return true;

@@ -102,6 +102,7 @@ class CZandorClient : private VorelLowLevelClientHandlers {
     bool SendWatch(uint32_t type, const ZandorId& user);
     void StartWatching(const ZandorId& user);
     void ForgetUsers();
+    void KeepNickname(const ZandorId& user, std::string_view nickname);
 
     bool HandleMessage(const VorelMessageHeader& header, VorelSocket& socket) override;
     void HandleDisconnected() override;

@@ -1,6 +1,7 @@
 #include "network/client/VorelLowLevelClient.h"
 
 #include <cstring>
+#include <new>
 
 VorelLowLevelClient::VorelLowLevelClient(std::unique_ptr<VorelSocket> connectedSocket,
                                          VorelLowLevelClientHandlers& handlers)
@@ -36,7 +37,11 @@ void VorelLowLevelClient::Cancel(VorelTransactionPoll& poll) {
 
 void VorelLowLevelClient::ReadMessages() {
     const char* failure = nullptr;
-    while (!failure) failure = ReadMessage();
+    while (!failure) try {
+            failure = ReadMessage();
+        } catch (const std::bad_alloc&) {
+            failure = "No memory for a message";
+        }
     failureReason = failure;
     active = false;
     transactions.FailAll();
@@ -56,12 +61,12 @@ const char* VorelLowLevelClient::ReadAnswer(const VorelMessageHeader& header) {
     const auto expected = transactions.Take(header.transactionId);
     const size_t rest = (expected ? expected->fixedSize - sizeof header : 0) + header.dataLength;
     if (!expected || !expected->poll) return socket->Skip(rest) ? nullptr : "Read failure in unknown tx response";
+    // Nobody else knows the question any more: whatever goes wrong here, it is over.
+    const auto fail = [](VorelTransactionPoll* poll) { poll->Fail(); };
+    const std::unique_ptr<VorelTransactionPoll, decltype(fail)> poll(expected->poll.get());
     std::string answer = header.Write();
     answer.resize(sizeof header + rest);
-    if (!socket->ReadExact(answer.data() + sizeof header, rest)) {
-        expected->poll->Fail();
-        return "Read failure in tx response";
-    }
-    expected->poll->Complete(std::move(answer));
+    if (!socket->ReadExact(answer.data() + sizeof header, rest)) return "Read failure in tx response";
+    poll->Complete(std::move(answer));
     return nullptr;
 }

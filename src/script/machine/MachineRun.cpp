@@ -1,8 +1,6 @@
 #include "agents/Agent.h"
-#include "common/Catalogue.h"
-#include "common/ErrorReport.h"
-#include "platform/Dialogs.h"
 #include "platform/Threads.h"
+#include "script/machine/ScriptTime.h"
 #include "script/machine/ZELKMachine.h"
 
 namespace {
@@ -10,18 +8,12 @@ namespace {
 // After so many steps in one update, the user is asked whether the script is to go on.
 constexpr int64_t StepsOfFrozenScript = 1'000'000;
 
+// So often the clock is looked at: a single step may copy a text of many megabytes.
+constexpr int64_t StepsBetweenLooks = 64;
+static_assert(StepsOfFrozenScript % StepsBetweenLooks == 0);
+
 // What a command may need, with functions nested in its operands.
 constexpr size_t EnoughStack = 1 << 20;
-
-enum class FrozenScriptAnswer { Abort, Retry, Ignore };
-
-FrozenScriptAnswer AskAboutFrozenScript() {
-    platform::Question question;
-    question.title = "ZELKMachine::UpdateVM";
-    question.text = theCatalogue.GetText("zelk_user_abort_frozen_script", 0);
-    question.buttons = {"Abort", "Retry", "Ignore"};
-    return FrozenScriptAnswer(AskInWindow(question));
-}
 
 }  // namespace
 
@@ -31,7 +23,8 @@ class ZELKMachine::Update {
   public:
     explicit Update(ZELKMachine& machine) : machine(machine) {
         ++machine.updateDepth;
-        if (++runningScripts == 2) AgentIdentity::KeepReleased(true);
+        if (++runningScripts == 1) BeginScriptTime();
+        if (runningScripts == 2) AgentIdentity::KeepReleased(true);
         ++containerChangeCount;
         machine.code = machine.script->GetCode().data();
     }
@@ -92,7 +85,9 @@ void ZELKMachine::RunSteps() {
         if (quantaLeft > 0 && !instantMode) --quantaLeft;
         if (runState != RunState::Running || HasScriptEnded()) return;
 
-        if (++steps == StepsOfFrozenScript) {
+        if (++steps % StepsBetweenLooks != 0) continue;
+        CheckScriptTime();
+        if (steps == StepsOfFrozenScript) {
             const FrozenScriptAnswer answer = AskAboutFrozenScript();
             if (answer == FrozenScriptAnswer::Abort) ThrowRunError(RunError::Aborted);
             if (answer == FrozenScriptAnswer::Retry) steps = 0;
@@ -121,6 +116,8 @@ void ZELKMachine::RunWaitingCommand() {
 bool ZELKMachine::WaitForDebugger() {
     tackPaused = true;
     while (tackPaused && servePause) servePause();
+    // Whoever goes through a script step by step takes his time.
+    BeginScriptTime();
     // A tool's script may have ended the agent or its script meanwhile.
     return !IsStopped() && !HasScriptEnded() && !(ownr.IsValid() && ownr.Get()->halted);
 }

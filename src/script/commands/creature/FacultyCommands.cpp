@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "app/App.h"
 #include "creature/brain/Brain.h"
 #include "creature/brain/Instinct.h"
@@ -6,6 +8,7 @@
 #include "creature/faculties/MotorFaculty.h"
 #include "creature/faculties/SensoryFaculty.h"
 #include "script/commands/Handlers.h"
+#include "script/machine/ScriptTime.h"
 
 // Faculties switched on, off and forward by hand, for whoever looks for a fault in a creature's mind.
 namespace {
@@ -77,10 +80,18 @@ int32_t IntegerRV_CALG(ZELKMachine& machine) {
 void Command_DOIN(ZELKMachine& machine) {
     const auto creature = GetTargetCreature(machine);
     const int32_t count = machine.FetchInteger();
+    // All instincts and drives have had their turn long before.
+    constexpr int32_t mostUpdates = 1000;
     Brain& brain = creature->GetBrain();
     brain.SetDreaming(true);
-    for (int32_t update = 0; update < count; ++update) brain.Update();
-    brain.SetDreaming(false);
+    const struct Awakening {
+        ~Awakening() { brain.SetDreaming(false); }
+        Brain& brain;
+    } awakening{brain};
+    for (int32_t update = 0; update < std::min(count, mostUpdates); ++update) {
+        brain.Update();
+        CheckScriptTime();
+    }
 }
 
 void Command_ADIN(ZELKMachine& machine) {

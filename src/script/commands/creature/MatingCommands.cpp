@@ -6,6 +6,7 @@
 #include "creature/genome/Genome.h"
 #include "creature/genome/GenomeSlots.h"
 #include "script/commands/Handlers.h"
+#include "script/machine/ScriptTime.h"
 #include "world/World.h"
 
 namespace {
@@ -23,7 +24,10 @@ int32_t DrawChildCount() {
     const int32_t most = GetWorld().gameVariables.GetInteger("engine_multiple_birth_maximum");
     if (!Happens(GetChance("engine_multiple_birth_first_chance"))) return 1;
     int32_t count = 2;
-    while (count < most && Happens(GetChance("engine_multiple_birth_subsequent_chance"))) ++count;
+    while (count < most && Happens(GetChance("engine_multiple_birth_subsequent_chance"))) {
+        ++count;
+        CheckScriptTime();
+    }
     return std::min(count, std::max(most, 1));
 }
 
@@ -33,6 +37,7 @@ void Conceive(GenomeSlots& mother, const ReproductiveFaculty& motherFaculty, con
     const int32_t count = DrawChildCount();
     const bool areIdentical = Happens(GetChance("engine_multiple_birth_identical_chance"));
     for (int32_t child = 1; child <= count; ++child) {
+        CheckScriptTime();
         if (areIdentical && child > 1)
             mother.AddTwin(child, 1, father);
         else

@@ -20,12 +20,6 @@ MetaRoom& GetMetaRoom(int32_t id, RunError missing) {
     return *metaRoom;
 }
 
-// As cameras take it: with the last column and row.
-Rect GetRect(const MetaRoom& metaRoom) {
-    const int32_t left = RoundToInteger(metaRoom.bounds.left), top = RoundToInteger(metaRoom.bounds.top);
-    return {left, top, left + RoundToInteger(metaRoom.width) - 1, top + RoundToInteger(metaRoom.height) - 1};
-}
-
 // --- The map ---
 
 void Command_MAPD(ZELKMachine& machine) {
@@ -110,7 +104,7 @@ void Command_META(ZELKMachine& machine) {
     if (metaRoom.background.empty()) return;
     if (position.x < 0 || position.y < 0)
         position = {RoundToInteger(metaRoom.cameraPosition.x), RoundToInteger(metaRoom.cameraPosition.y)};
-    camera->ChangeMetaRoom(metaRoom.background, GetRect(metaRoom), position, 0, false);
+    camera->ChangeMetaRoom(metaRoom.background, Camera::GetArea(metaRoom), position, 0, false);
 }
 
 int32_t IntegerRV_META(ZELKMachine& machine) {
@@ -148,14 +142,16 @@ void Command_BKGD(ZELKMachine& machine) {
     if (Camera* const camera = machine.GetCamera()) {
         const MetaRoom* const shown = GetMap().GetMetaRoom(camera->GetMetaRoomId());
         if (isKnown)
-            camera->ChangeMetaRoom(background, GetRect(shown ? *shown : *metaRoom), camera->GetPosition(), 0, false);
+            camera->ChangeMetaRoom(background, Camera::GetArea(shown ? *shown : *metaRoom), camera->GetPosition(), 0,
+                                   false);
         return;
     }
     if (!GetMap().SetMetaRoomBackground(id, background)) ThrowRunError(RunError::NoBackground);
     if (id != GetMap().GetCurrentMetaRoomId()) return;
     MainCamera& camera = GetMainCamera();
     World::PrepareTransition(transition);
-    camera.ChangeMetaRoomWithTransition(background, GetRect(*metaRoom), camera.GetPosition(), transition, false);
+    camera.ChangeMetaRoomWithTransition(background, Camera::GetArea(*metaRoom), camera.GetPosition(), transition,
+                                        false);
 }
 
 void StringRV_BKGD(ZELKMachine& machine, std::string& background) {

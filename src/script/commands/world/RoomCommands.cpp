@@ -97,9 +97,10 @@ float FloatRV_SLPE(ZELKMachine& machine) {
     const int32_t id = machine.FetchInteger();
     const bool goesLeft = machine.FetchInteger() != 0;
     const Room& room = GetRoom(id);
-    const int32_t width = RoundToInteger(room.floorRight.x) - RoundToInteger(room.floorLeft.x);
+    const int64_t width = int64_t(RoundToInteger(room.floorRight.x)) - RoundToInteger(room.floorLeft.x);
     if (width == 0) return 0;
-    const float slope = float(RoundToInteger(room.floorRight.y) - RoundToInteger(room.floorLeft.y)) / float(width);
+    const int64_t height = int64_t(RoundToInteger(room.floorRight.y)) - RoundToInteger(room.floorLeft.y);
+    const float slope = float(height) / float(width);
     return goesLeft ? -slope : slope;
 }
 

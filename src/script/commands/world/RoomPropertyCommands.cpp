@@ -1,10 +1,13 @@
 #include <algorithm>
 #include <array>
+#include <bit>
+#include <vector>
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "creature/AgentCategories.h"
 #include "script/commands/Handlers.h"
+#include "script/machine/ScriptTime.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
@@ -98,6 +101,18 @@ void Command_CACL(ZELKMachine& machine) {
 
 // --- Steps by hand ---
 
+// Bit by bit: what is no number can be compared, too.
+std::vector<uint32_t> GetAllProperties() {
+    std::vector<uint32_t> values;
+    for (const int32_t room : GetMap().GetRoomIds())
+        for (int32_t property = 0; property < Room::PropertyCount; ++property) {
+            float value = 0;
+            GetMap().GetRoomProperty(room, property, value);
+            values.push_back(std::bit_cast<uint32_t>(value));
+        }
+    return values;
+}
+
 void Command_DOCA(ZELKMachine& machine) {
     const int32_t rounds = machine.FetchInteger();
     if (rounds <= 0) return;
@@ -106,9 +121,25 @@ void Command_DOCA(ZELKMachine& machine) {
         const int32_t property = agent.GetEmittedProperty();
         if (agent.GetEmissionAmount() > 0 && property >= 0) emitters[size_t(property)].push_back(agent.GetSelfHandle());
     });
-    for (int64_t step = int64_t(rounds) * Room::PropertyCount; step > 0; --step) {
-        for (const AgentHandle& agent : emitters[size_t(GetMap().GetNextPropertyIndex())]) agent.AsAgent().EmitOnce();
-        GetMap().StepRoomProperties();
+    const auto runRound = [&] {
+        for (int32_t step = 0; step < Room::PropertyCount; ++step) {
+            for (const AgentHandle& agent : emitters[size_t(GetMap().GetNextPropertyIndex())])
+                agent.AsAgent().EmitOnce();
+            GetMap().StepRoomProperties();
+        }
+    };
+    // What a round has not changed stays as it is, however many follow. That is looked at now and then.
+    int64_t nextComparison = 64;
+    for (int64_t round = 1; round <= rounds; ++round) {
+        CheckScriptTime();
+        if (round < nextComparison) {
+            runRound();
+            continue;
+        }
+        nextComparison = round + round / 2;
+        const std::vector<uint32_t> before = GetAllProperties();
+        runRound();
+        if (GetAllProperties() == before) return;
     }
 }
 

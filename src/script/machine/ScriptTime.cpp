@@ -1,0 +1,52 @@
+#include "script/machine/ScriptTime.h"
+
+#include <chrono>
+#include <optional>
+
+#include "common/Catalogue.h"
+#include "common/ErrorReport.h"
+#include "platform/Dialogs.h"
+#include "platform/Threads.h"
+#include "script/machine/RunErrors.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr std::chrono::milliseconds patience(5000);
+
+// Only work counts, not the time in which the script waits for the disk, or in which other programs have the processor.
+struct Measurement {
+    std::chrono::milliseconds start = platform::GetTimeOfWork();
+    Clock::time_point nextLook = Clock::now() + patience;
+};
+std::optional<Measurement> measurement;
+
+}  // namespace
+
+FrozenScriptAnswer AskAboutFrozenScript() {
+    platform::Question question;
+    question.title = "ZELKMachine::UpdateVM";
+    question.text = theCatalogue.GetText("zelk_user_abort_frozen_script", 0);
+    question.buttons = {"Abort", "Retry", "Ignore"};
+    return FrozenScriptAnswer(AskInWindow(question));
+}
+
+void BeginScriptTime() {
+    measurement.reset();
+}
+
+void CheckScriptTime() {
+    // Most scripts end before anybody has to know when they began.
+    if (!measurement) measurement.emplace();
+    if (Clock::now() < measurement->nextLook) return;
+    const auto worked = platform::GetTimeOfWork() - measurement->start;
+    if (worked < patience) {
+        measurement->nextLook = Clock::now() + (patience - worked);
+        return;
+    }
+    const FrozenScriptAnswer answer = AskAboutFrozenScript();
+    measurement.emplace();
+    if (answer == FrozenScriptAnswer::Ignore) measurement->nextLook = Clock::time_point::max();
+    if (answer == FrozenScriptAnswer::Abort) ThrowRunError(RunError::Aborted);
+}
