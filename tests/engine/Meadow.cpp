@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "tests/engine/RunningGame.h"
+#include "tests/engine/VirtualScreen.h"
 
 using testing::HasSubstr;
 using testing::Not;
@@ -44,4 +45,19 @@ TEST_F(Meadow, LivesWithoutFailingScripts) {
     RunTicks(100);
     EXPECT_EQ(game.Run("outv totl 1 1 1 outv totl 1 1 3 outv totl 1 1 4 outv totl 1 2 1"), "1111");
     EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
+}
+
+TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
+    const VirtualScreen screen;
+    Start();
+    const auto windows = screen.GetWindows();
+    ASSERT_EQ(windows.size(), 1u);
+    const auto waitForView = [&](const std::string& zoomAndMiddle) {
+        while (!HasFailure() && game.Run("outv wzom outs \" \" outv cmry") != zoomAndMiddle) continue;
+    };
+    waitForView("1.000000 600");
+    screen.ResizeWindow(windows[0].id, {1280, 600});
+    waitForView("1.250000 660");
+    screen.ResizeWindow(windows[0].id, {400, 300});
+    waitForView("0.500000 600");
 }
