@@ -47,6 +47,23 @@ TEST_F(Meadow, LivesWithoutFailingScripts) {
     EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
 }
 
+TEST_F(Meadow, GoesOnWhenMeadlingsFaintAndDie) {
+    Start();
+    while (!HasFailure() && game.Run("outv totl 4 0 0") == "0") continue;
+    constexpr int unfoldCard = 5;
+    PressButton(unfoldCard);
+    game.Run("enum 4 0 0 mesg writ targ 70 next");
+    RunTicks(5);
+    EXPECT_EQ(game.Run("rtar 4 0 0 outv uncs"), "1");
+    RunTicks(100);
+    EXPECT_EQ(game.Run("rtar 4 0 0 outv uncs"), "0");
+
+    game.Run("enum 4 0 0 dead next");
+    RunTicks(100);
+    EXPECT_EQ(game.Run("outv totl 1 1 4"), "1");
+    EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
+}
+
 TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
     const VirtualScreen screen;
     Start();
