@@ -64,6 +64,22 @@ TEST_F(Meadow, GoesOnWhenMeadlingsFaintAndDie) {
     EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
 }
 
+TEST_F(Meadow, HasMothsThatFlutterOffWhenTheyArePushedOrPulled) {
+    Start();
+    game.Run("rtar 2 5 2 seta game \"moth\" targ tick 0 accg 0 avel 0 fvel 0 svel 0 mvto 700 500");
+    game.Run("enum 2 5 2 doif targ ne game \"moth\" kill targ endi next");
+    constexpr int push = 0, pull = 1;
+    const auto read = [&](const std::string& value) { return std::stof(game.Run("targ game \"moth\" outv " + value)); };
+    const auto send = [&](int message) {
+        game.Run("mesg writ game \"moth\" " + std::to_string(message));
+        RunTicks(10);
+    };
+    send(push);
+    EXPECT_LT(read("posy"), 480);
+    send(pull);
+    EXPECT_GT(read("posx"), 730);
+}
+
 TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
     const VirtualScreen screen;
     Start();
