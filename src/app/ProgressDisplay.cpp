@@ -1,5 +1,10 @@
-#include <cstdlib>
+#include <SDL3/SDL.h>
 
+#include <cstdlib>
+#include <optional>
+#include <utility>
+
+#include "agents/manager/AgentManager.h"
 #include "app/App.h"
 #include "app/ScreenSaverWatchdog.h"
 #include "common/Catalogue.h"
@@ -73,6 +78,24 @@ bool HasWorldWithProgress() {
     return theWorld && !theWorld->IsStartup();
 }
 
+void ShowProgress(EntityImage& indicator, int32_t group) {
+    GetMainCamera().SetDrawWithoutPresenting(true);
+    try {
+        ShowIndicator(indicator, group);
+    } catch (const BasicException& problem) {
+        // No world may be lost for want of a picture.
+        FlightRecorder::Log(FlightRecorder::Error, "No progress is shown: %s", problem.what());
+    }
+}
+
+// A world is mostly written within a moment. A bar that comes and goes would only make the view blink, so it waits.
+struct QuietWriting {
+    static constexpr uint64_t longest = 1'000'000'000;  // in nanoseconds
+    uint64_t start = SDL_GetTicksNS();
+    uint32_t steps = 0;
+};
+std::optional<QuietWriting> quietWriting;
+
 }  // namespace
 
 // The pictures of the bar and its frame. They are never part of the world's view.
@@ -92,22 +115,27 @@ void App::CreateProgressBar() {
 
 void App::StartProgressIndicator(int32_t group) {
     if (!myProgressIndicator || !HasWorldWithProgress() || GetDisplayEngine().IsProgressActive()) return;
-    GetMainCamera().SetDrawWithoutPresenting(true);
-    try {
-        ShowIndicator(*myProgressIndicator, group);
-    } catch (const BasicException& problem) {
-        // No world may be lost for want of a picture.
-        FlightRecorder::Log(FlightRecorder::Error, "No progress is shown: %s", problem.what());
-    }
+    if (group == WritingProgress)
+        quietWriting.emplace();
+    else
+        ShowProgress(*myProgressIndicator, group);
 }
 
 void App::AdvanceProgress(uint32_t steps) {
     FeedScreenSaverWatchdog();
-    if (GetMainCamera().DrawsWithoutPresenting() && myProgressIndicator && HasWorldWithProgress())
-        GetDisplayEngine().AdvanceProgress(int32_t(steps));
+    if (!myProgressIndicator || !HasWorldWithProgress()) return;
+    if (quietWriting) {
+        quietWriting->steps += steps;
+        if (SDL_GetTicksNS() - quietWriting->start < QuietWriting::longest) return;
+        steps = std::exchange(quietWriting, std::nullopt)->steps;
+        ShowProgress(*myProgressIndicator, WritingProgress);
+        GetDisplayEngine().StartProgress(GetAgentManager().CountByClassifier({}));
+    }
+    if (GetMainCamera().DrawsWithoutPresenting()) GetDisplayEngine().AdvanceProgress(int32_t(steps));
 }
 
 void App::EndProgress() {
+    quietWriting.reset();
     GetMainCamera().SetDrawWithoutPresenting(false);
     GetMainCamera().RequestRedraw();
     GetDisplayEngine().EndProgress();

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "tests/engine/RunningGame.h"
+#include "tests/engine/VirtualScreen.h"
 
 using testing::HasSubstr;
 using testing::Not;
@@ -44,4 +45,52 @@ TEST_F(Meadow, LivesWithoutFailingScripts) {
     RunTicks(100);
     EXPECT_EQ(game.Run("outv totl 1 1 1 outv totl 1 1 3 outv totl 1 1 4 outv totl 1 2 1"), "1111");
     EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
+}
+
+TEST_F(Meadow, GoesOnWhenMeadlingsFaintAndDie) {
+    Start();
+    while (!HasFailure() && game.Run("outv totl 4 0 0") == "0") continue;
+    constexpr int unfoldCard = 5;
+    PressButton(unfoldCard);
+    game.Run("enum 4 0 0 mesg writ targ 70 next");
+    RunTicks(5);
+    EXPECT_EQ(game.Run("rtar 4 0 0 outv uncs"), "1");
+    RunTicks(100);
+    EXPECT_EQ(game.Run("rtar 4 0 0 outv uncs"), "0");
+
+    game.Run("enum 4 0 0 dead next");
+    RunTicks(100);
+    EXPECT_EQ(game.Run("outv totl 1 1 4"), "1");
+    EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
+}
+
+TEST_F(Meadow, HasMothsThatFlutterOffWhenTheyArePushedOrPulled) {
+    Start();
+    game.Run("rtar 2 5 2 seta game \"moth\" targ tick 0 accg 0 avel 0 fvel 0 svel 0 mvto 700 500");
+    game.Run("enum 2 5 2 doif targ ne game \"moth\" kill targ endi next");
+    constexpr int push = 0, pull = 1;
+    const auto read = [&](const std::string& value) { return std::stof(game.Run("targ game \"moth\" outv " + value)); };
+    const auto send = [&](int message) {
+        game.Run("mesg writ game \"moth\" " + std::to_string(message));
+        RunTicks(10);
+    };
+    send(push);
+    EXPECT_LT(read("posy"), 480);
+    send(pull);
+    EXPECT_GT(read("posx"), 730);
+}
+
+TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
+    const VirtualScreen screen;
+    Start();
+    const auto windows = screen.GetWindows();
+    ASSERT_EQ(windows.size(), 1u);
+    const auto waitForView = [&](const std::string& zoomAndMiddle) {
+        while (!HasFailure() && game.Run("outv wzom outs \" \" outv cmry") != zoomAndMiddle) continue;
+    };
+    waitForView("1.000000 600");
+    screen.ResizeWindow(windows[0].id, {1280, 600});
+    waitForView("1.250000 660");
+    screen.ResizeWindow(windows[0].id, {400, 300});
+    waitForView("0.500000 600");
 }

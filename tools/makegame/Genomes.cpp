@@ -373,7 +373,7 @@ struct MadeGene {
 MadeGene MakeGene(GenomeLine line, int id, const LobePlans& lobes) {
     const GeneKind& kind = GetKind(line);
     int flags = kind.flags;
-    if (line.TakeFlag("frozen")) flags &= ~MutableGene;
+    if (line.TakeFlag("frozen")) flags &= ~free;
     if (line.TakeFlag("male")) flags |= MaleOnlyGene;
     if (line.TakeFlag("female")) flags |= FemaleOnlyGene;
     GeneBytes data;

@@ -2,6 +2,7 @@
 
 #include "display/images/Bitmap.h"
 #include "display/images/CompressedBitmap.h"
+#include "display/images/PixelFormats.h"
 #include "display/images/SpriteFileWriter.h"
 #include "tools/makegame/Drawing.h"
 #include "tools/makegame/Gallery.h"
@@ -18,6 +19,30 @@ Pixels16 Reduce(const std::vector<uint32_t>& pixels) {
     Pixels16 reduced(pixels.size());
     std::ranges::transform(pixels, reduced.begin(), Reduce565);
     return reduced;
+}
+
+// Backgrounds show wide soft gradients, which 16 bits a pixel would turn into bands. A colour between two that can be
+// shown becomes a fine pattern of both.
+std::vector<uint32_t> Dither(const Picture& picture) {
+    // In which order the pixels of each 8 x 8 square become lighter, as bits that are taken in turn from x ^ y and y.
+    const auto getThreshold = [](int x, int y) {
+        int threshold = 0;
+        for (int bit = 0; bit < 3; ++bit) {
+            threshold = threshold << 1 | ((x ^ y) >> bit & 1);
+            threshold = threshold << 1 | (y >> bit & 1);
+        }
+        return threshold;
+    };
+    std::vector<uint32_t> dithered(picture.pixels.size());
+    for (size_t i = 0; i < dithered.size(); ++i) {
+        const int threshold = getThreshold(int(i % size_t(picture.width)), int(i / size_t(picture.width)));
+        const auto getLevel = [&](int shift, uint32_t highest) {
+            const uint32_t value = picture.pixels[i] >> shift & 255;
+            return (value * highest * 64 / 255 + uint32_t(threshold)) / 64;
+        };
+        dithered[i] = ExpandOpaque565(getLevel(0, 31) << 11 | getLevel(8, 63) << 5 | getLevel(16, 31));
+    }
+    return dithered;
 }
 
 bool WriteBackground(const std::string& path, const Pixels16& pixels, int width, int height) {
@@ -37,10 +62,11 @@ bool WriteBackground(const std::string& path, const Pixels16& pixels, int width,
     return WriteBlkFile(path, {width / side, height / side}, images);
 }
 
+// The engine reads these with 16 bits a pixel, too.
 bool WriteBmp(const std::string& path, const Picture& picture) {
     Bitmap bitmap;
     auto pixels = std::make_unique<uint32_t[]>(picture.pixels.size());
-    std::ranges::copy(picture.pixels, pixels.get());
+    std::ranges::copy(Dither(picture), pixels.get());
     bitmap.SetPixels32(std::move(pixels), picture.width, picture.height);
     return bitmap.SaveAsBmp(path);
 }
@@ -57,9 +83,11 @@ bool WriteGallery(const std::string& path, std::span<const Picture> pictures) {
     }
     if (format == "bmp") return WriteBmp(path, pictures[0]);
 
+    if (format == "blk")
+        return WriteBackground(path, Reduce(Dither(pictures[0])), pictures[0].width, pictures[0].height);
+
     std::vector<Pixels16> reduced;
     for (const Picture& picture : pictures) reduced.push_back(Reduce(picture.pixels));
-    if (format == "blk") return WriteBackground(path, reduced[0], pictures[0].width, pictures[0].height);
     if (format == "s16") {
         std::vector<PlainImage> images;
         for (size_t i = 0; i < pictures.size(); ++i)

@@ -1,0 +1,28 @@
+#include <gtest/gtest.h>
+
+#include "display/images/BmpReader.h"
+#include "tests/Programs.h"
+#include "tests/Support.h"
+
+// Between the few that 16 bits a pixel can show.
+TEST(SceneSources, KeepTheirColoursOnTheWhole) {
+    const TestFolder folder;
+    for (const char* const name : {"source/machine.cfg", "source/user.cfg"}) folder.Write(name, "");
+    folder.Write("source/scenes/sky.pic", "gallery sky bmp\nsize 128 128\nframe\n  rect 0 0 128 128 fill 9bcde9\n");
+    const ProgramEnd made = RunProgram("makegame", {folder / "source", folder / "made"}, folder.Path());
+    ASSERT_EQ(made.exitCode, 0) << made.output;
+
+    int32_t width = 0, height = 0;
+    const auto pixels = LoadBmpAsRgb565(folder / "made/Backgrounds/sky.bmp", width, height);
+    ASSERT_EQ(width * height, 128 * 128);
+    double red = 0, green = 0, blue = 0;
+    for (int32_t i = 0; i < width * height; ++i) {
+        red += pixels[i] >> 11;
+        green += pixels[i] >> 5 & 63;
+        blue += pixels[i] & 31;
+    }
+    const double count = width * height;
+    EXPECT_NEAR(red / count * 255 / 31, 0x9b, 0.5);
+    EXPECT_NEAR(green / count * 255 / 63, 0xcd, 0.5);
+    EXPECT_NEAR(blue / count * 255 / 31, 0xe9, 0.5);
+}
