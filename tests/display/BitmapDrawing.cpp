@@ -37,7 +37,7 @@ std::vector<uint32_t> GetAllPixels(Bitmap& bitmap) {
     return {bitmap.GetPixels(), bitmap.GetPixels() + count};
 }
 
-using Pixels = std::vector<uint32_t>;
+using WidePixels = std::vector<uint32_t>;
 
 TEST(BitmapDrawing, CopiesBetweenImagesOfEveryKind) {
     const std::vector<uint16_t> narrow = {0xF800, 0x0000, 0xFFFF};
@@ -48,7 +48,7 @@ TEST(BitmapDrawing, CopiesBetweenImagesOfEveryKind) {
         bool toWide;
         uint16_t clear;
         uint16_t set;
-        Pixels copied;
+        WidePixels copied;
     } cases[] = {
         {false, false, 0, 0, {0xF800, 0x0000, 0xFFFF}},
         {false, true, 0, 0, {0xFF0000FF, 0, 0xFFFFFFFF}},
@@ -64,7 +64,7 @@ TEST(BitmapDrawing, CopiesBetweenImagesOfEveryKind) {
         const auto destination = toWide ? MakeWide({4, 2}) : MakeNarrow({4, 2});
         const int32_t changes = destination->GetChangeCount();
         DrawBitmapOntoBitmap(*destination, {1, 1}, *source, clear, set);
-        EXPECT_EQ(GetAllPixels(*destination), (Pixels{0, 0, 0, 0, 0, copied[0], copied[1], copied[2]}));
+        EXPECT_EQ(GetAllPixels(*destination), (WidePixels{0, 0, 0, 0, 0, copied[0], copied[1], copied[2]}));
         EXPECT_EQ(destination->GetChangeCount(), changes + 1);
     }
 }
@@ -77,7 +77,7 @@ TEST(BitmapDrawing, CopiesRunsAsTheImageTheyStandFor) {
     source.AttachPixelsAt(cursor);
     const auto destination = MakeNarrow({3, 1}, {1, 1, 1});
     DrawBitmapOntoBitmap(*destination, {0, 0}, source);
-    EXPECT_EQ(GetAllPixels(*destination), (Pixels{0, 0xF800, 0xFFFF}));
+    EXPECT_EQ(GetAllPixels(*destination), (WidePixels{0, 0xF800, 0xFFFF}));
 }
 
 TEST(BitmapDrawing, CopiesNothingThatDoesNotFit) {
@@ -88,7 +88,7 @@ TEST(BitmapDrawing, CopiesNothingThatDoesNotFit) {
         DrawBitmapOntoBitmap(*destination, position, *source);
     }
     DrawBitmapOntoBitmap(*MakeNarrow({2, 9}), {0, 0}, *source);
-    EXPECT_EQ(GetAllPixels(*destination), Pixels(12));
+    EXPECT_EQ(GetAllPixels(*destination), WidePixels(12));
     EXPECT_EQ(destination->GetChangeCount(), changes);
     DrawBitmapOntoBitmap(*destination, {1, 1}, *source);
     EXPECT_EQ(destination->GetPixels()[11], 6);

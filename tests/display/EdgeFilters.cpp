@@ -7,8 +7,8 @@
 
 namespace {
 
-struct Picture {
-    Picture(int32_t width, int32_t height, uint32_t colour = 0)
+struct TestPicture {
+    TestPicture(int32_t width, int32_t height, uint32_t colour = 0)
         : width(width), height(height), pixels(size_t(width) * size_t(height), colour) {}
     uint32_t& At(int32_t x, int32_t y) { return pixels[size_t(y) * size_t(width) + size_t(x)]; }
     void Fill(int32_t left, int32_t top, int32_t right, int32_t bottom, uint32_t colour) {
@@ -40,7 +40,7 @@ constexpr uint32_t white = MakePixel(255, 255, 255);
 }  // namespace
 
 TEST(DitherFilter, ConvertsCheckerboards) {
-    Picture picture(16, 16);
+    TestPicture picture(16, 16);
     picture.Fill(0, 0, 8, 16, MakePixel(64, 128, 32));
     picture.Dither(0, 0, 8, 16);
     picture.At(4, 4) = white;
@@ -57,7 +57,7 @@ TEST(DitherFilter, ConvertsCheckerboards) {
 
 TEST(DitherFilter, LeavesThinDetailsAlone) {
     // Just over a fourth of each of two tiles counts, on either side of a word of 64 pixels; one such tile does not.
-    Picture picture(640, 640, white);
+    TestPicture picture(640, 640, white);
     EXPECT_FALSE(picture.Filter());
     picture.Dither(32, 32, 64, 64);
     EXPECT_FALSE(picture.Filter());
@@ -66,21 +66,21 @@ TEST(DitherFilter, LeavesThinDetailsAlone) {
     EXPECT_TRUE(picture.Filter());
     EXPECT_NE(picture.pixels, before);
 
-    Picture dot(70, 5);
+    TestPicture dot(70, 5);
     dot.At(63, 2) = white;
     EXPECT_FALSE(dot.Filter());
     EXPECT_TRUE(dot.Filter(1));  // decided before
     EXPECT_EQ(dot.At(63, 2), MakePixel(255, 255, 255, 128));
     EXPECT_EQ(dot.At(64, 2), 0u);
 
-    Picture narrow(2, 100, white);
+    TestPicture narrow(2, 100, white);
     narrow.Dither(0, 0, 2, 100);
     EXPECT_FALSE(narrow.Filter(1));
 }
 
 TEST(DefringeFilter, LightensADarkRim) {
     const uint32_t colour = MakePixel(200, 100, 50);
-    Picture picture(20, 20);
+    TestPicture picture(20, 20);
     picture.Fill(5, 5, 15, 15, MakePixel(100, 50, 25));
     picture.Fill(6, 6, 14, 14, colour);
     picture.Fill(9, 9, 11, 11, 0);  // a hole
@@ -109,14 +109,14 @@ TEST(DefringeFilter, LeavesOtherRimsAlone) {
         {MakePixel(100, 64, 0), MakePixel(200, 99, 0), true}, {MakePixel(100, 65, 0), MakePixel(200, 99, 0), false},
     };
     for (const auto& [rim, inside, changes] : cases) {
-        Picture picture(12, 12);
+        TestPicture picture(12, 12);
         picture.Fill(2, 2, 10, 10, rim);
         picture.Fill(3, 3, 9, 9, inside);
         picture.Defringe();
         EXPECT_EQ(picture.At(2, 5) != rim, changes) << std::hex << rim << " " << inside;
     }
     // Without a transparent border nothing is outside.
-    Picture full(5, 5, white);
+    TestPicture full(5, 5, white);
     full.At(2, 2) = 0;
     const std::vector<uint32_t> before = full.pixels;
     full.Defringe();

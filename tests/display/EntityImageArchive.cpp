@@ -18,8 +18,6 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr int32_t AnyPath = -1;  // the name of the file is its path
-
 class EntityImageArchive : public testing::Test {
   protected:
     EntityImageArchive() { LoadEngineCatalogue(); }

@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int32_t AnyPath = -1;  // the name of the file is its path
-
 class EntityImages : public testing::Test {
   protected:
     EntityImages() { LoadEngineCatalogue(); }

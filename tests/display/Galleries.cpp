@@ -25,7 +25,7 @@ using testing::HasSubstr;
 
 namespace {
 
-const std::vector<uint16_t> blob = {0, 0x0400, 0x0020, 0, 0x7FFF, 0};
+const std::vector<uint16_t> storedBlob = {0, 0x0400, 0x0020, 0, 0x7FFF, 0};
 // The same pixels in the other format.
 const std::vector<uint16_t> convertedBlob = {0, 0x0800, 0x0040, 0, 0xFFFF, 0};
 
@@ -77,10 +77,10 @@ class Galleries : public testing::Test {
 }  // namespace
 
 TEST_F(Galleries, ShowTheSameImagesHoweverTheyAreLoaded) {
-    const SpriteImage plain = MakePlainImage(3, blob), compressed = MakeCompressedImage(3, blob);
+    const SpriteImage plain = MakePlainImage(3, storedBlob), compressed = MakeCompressedImage(3, storedBlob);
     const SpriteImage first = {1, 1, Words({5})}, firstCompressed = MakeCompressedImage(1, {5});
     for (const uint32_t format : {0u, 1u}) {
-        const auto& expected = format == 0 ? convertedBlob : blob;
+        const auto& expected = format == 0 ? convertedBlob : storedBlob;
         for (const std::string& path :
              {folder.Write("a.s16", MakeSpriteFile(format, {first, plain})),
               folder.Write("a.C16", MakeSpriteFile(format | 2, {firstCompressed, compressed}))}) {
@@ -211,7 +211,7 @@ TEST_F(Galleries, ReportWhatCannotBeShown) {
 }
 
 TEST_F(Galleries, ChooseAnImageByDialect) {
-    Gallery gallery({.name = folder.Write("a.s16", MakeSpriteFile(1, {MakePlainImage(3, blob)}))});
+    Gallery gallery({.name = folder.Write("a.s16", MakeSpriteFile(1, {MakePlainImage(3, storedBlob)}))});
     EXPECT_EQ(GetFault([&] { gallery.GetBitmap(1); }), "There is no image with this number");
     GetApp().myDialect = 1;
     EXPECT_EQ(gallery.GetBitmap(1), gallery.GetBitmap(0));
@@ -224,7 +224,7 @@ TEST_F(Galleries, ChooseAnImageByDialect) {
 }
 
 TEST_F(Galleries, TakeUpReplacedFiles) {
-    const std::string path = folder.Write("a.s16", MakeSpriteFile(1, {MakePlainImage(3, blob)}));
+    const std::string path = folder.Write("a.s16", MakeSpriteFile(1, {MakePlainImage(3, storedBlob)}));
     Gallery gallery({.name = path});
     const auto old = gallery.GetBitmap(0);
     platform::WriteWholeFile(path, MakeSpriteFile(1, {MakePlainImage(1, {7}), MakePlainImage(1, {8})}));
@@ -237,7 +237,7 @@ TEST_F(Galleries, TakeUpReplacedFiles) {
 }
 
 TEST_F(Galleries, LoadBodyPartsOnce) {
-    const std::string path = folder.Write("a.c16", MakeSpriteFile(2, {MakeCompressedImage(3, blob)}));
+    const std::string path = folder.Write("a.c16", MakeSpriteFile(2, {MakeCompressedImage(3, storedBlob)}));
     Gallery part;
     EXPECT_TRUE(part.InitBitmaps(path));
     EXPECT_THAT(Show(part, 0), ElementsAreArray(convertedBlob));
@@ -255,7 +255,7 @@ TEST_F(Galleries, LoadBodyPartsOnce) {
     EXPECT_EQ(GetFault([&] { part.InitBitmaps(folder / "b.c16"); }), "Missing C16 image terminator");
     EXPECT_EQ(GetFault([&] { EXPECT_FALSE(part.InitBitmaps(folder / "b.c16")); }), "no fault");
     testing::internal::CaptureStderr();
-    EXPECT_FALSE(part.InitBitmaps(folder.Write("old.c16", MakeSpriteFile(1, {MakePlainImage(3, blob)}))));
+    EXPECT_FALSE(part.InitBitmaps(folder.Write("old.c16", MakeSpriteFile(1, {MakePlainImage(3, storedBlob)}))));
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("old.c16\n\nThis file is using the old compressed"));
 
     const std::string wide = folder.Write("a.s32", MakeSpriteFile(4, {{1, 1, EncodePng(1, {0xFF010203})}}));
@@ -270,8 +270,8 @@ TEST_F(Galleries, LoadBodyPartsOnce) {
 
 TEST_F(Galleries, AreSavedAsTheyAre) {
     const std::vector<std::pair<std::string, std::string>> files = {
-        {"a.s16", MakeSpriteFile(1, {MakePlainImage(3, blob), {0, 0, ""}, MakePlainImage(1, {5})})},
-        {"a.c16", MakeSpriteFile(3, {MakeCompressedImage(3, blob), MakeCompressedImage(1, {5, 0})})},
+        {"a.s16", MakeSpriteFile(1, {MakePlainImage(3, storedBlob), {0, 0, ""}, MakePlainImage(1, {5})})},
+        {"a.c16", MakeSpriteFile(3, {MakeCompressedImage(3, storedBlob), MakeCompressedImage(1, {5, 0})})},
         {"a.s32", MakeSpriteFile(4, {{2, 1, EncodePng(2, {1, 0xFF010203})}})},
     };
     for (const auto& [name, bytes] : files) {
@@ -286,9 +286,9 @@ TEST_F(Galleries, AreSavedAsTheyAre) {
     SaveGallery(own, folder / "b.s16");
     Gallery saved({.name = folder / "b.s16"});
     EXPECT_THAT(Show(saved, 2), ElementsAre(9));
-    SaveGallery(Gallery({.name = folder.Write("a.blk", MakeBackgroundFile(1, 1, 1, {MakePlainImage(3, blob)}))}),
+    SaveGallery(Gallery({.name = folder.Write("a.blk", MakeBackgroundFile(1, 1, 1, {MakePlainImage(3, storedBlob)}))}),
                 folder / "b.s16");
-    EXPECT_EQ(folder.Read("b.s16"), MakeSpriteFile(1, {MakePlainImage(3, blob)}));
+    EXPECT_EQ(folder.Read("b.s16"), MakeSpriteFile(1, {MakePlainImage(3, storedBlob)}));
 
     SaveGallery(Gallery(), folder / "none.s16");
     EXPECT_FALSE(platform::GetFileInfo(folder / "none.s16"));
@@ -296,7 +296,7 @@ TEST_F(Galleries, AreSavedAsTheyAre) {
 }
 
 TEST_F(Galleries, TintClothesAnewEachTime) {
-    const SpriteImage image = MakeCompressedImage(3, blob);
+    const SpriteImage image = MakeCompressedImage(3, storedBlob);
     const std::string png = EncodePng(1, {0xFF102030});
     TintManager red, blue;
     red.BuildTintTable(255, 128, 128, 128, 128);
@@ -322,7 +322,7 @@ TEST_F(Galleries, TintClothesAnewEachTime) {
     EXPECT_GT(pixel >> 16 & 0xFF, 0x80u);
 
     testing::internal::CaptureStderr();
-    Gallery plain({.name = folder.Write("a.s16", MakeSpriteFile(1, {MakePlainImage(3, blob)}))});
+    Gallery plain({.name = folder.Write("a.s16", MakeSpriteFile(1, {MakePlainImage(3, storedBlob)}))});
     EXPECT_FALSE(TintOverlayImages(plain, 0, 0, red));
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("You need Orvek's sprite builder!"));
 }

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr uint32_t Red = 0xFF0000FF;
+constexpr uint32_t OpaqueRed = 0xFF0000FF;
 
 // A checkerboard of red and transparent pixels: what 16-bit images use for half-transparent areas.
 void MakeCheckerboard(Bitmap& image, int32_t side) {
@@ -26,13 +26,13 @@ TEST(PixelConversion, WidensImagesOf16Bits) {
     PixelConversion conversion;
     const uint32_t* const pixels = conversion.Convert(image, {});
     ASSERT_TRUE(pixels);
-    EXPECT_EQ(std::vector(pixels, pixels + 4), (std::vector<uint32_t>{0, Red, Red, 0}));
+    EXPECT_EQ(std::vector(pixels, pixels + 4), (std::vector<uint32_t>{0, OpaqueRed, OpaqueRed, 0}));
 }
 
 TEST(PixelConversion, TintsAndLeavesTheImageAlone) {
     Bitmap image;
     auto own = std::make_unique<uint32_t[]>(2);
-    own[0] = Red;
+    own[0] = OpaqueRed;
     image.SetPixels32(std::move(own), 2, 1);
     PixelConversion conversion;
     EXPECT_EQ(conversion.Convert(image, {}), image.GetPixels32()) << "nothing to convert";
@@ -45,7 +45,7 @@ TEST(PixelConversion, TintsAndLeavesTheImageAlone) {
     ASSERT_TRUE(pixels);
     EXPECT_EQ(pixels[0], 0xFFFB0000);  // blue, a little darker
     EXPECT_EQ(pixels[1], 0u);
-    EXPECT_EQ(image.GetPixels32()[0], Red);
+    EXPECT_EQ(image.GetPixels32()[0], OpaqueRed);
 }
 
 TEST(PixelConversion, SmoothsDitheringWhereTheSettingsSaySo) {

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr uint16_t Red = 0xF800, Green = 0x07E0, Blue = 0x001F;
+constexpr uint16_t NarrowRed = 0xF800, NarrowGreen = 0x07E0, NarrowBlue = 0x001F;
 
 // A background of three columns: red, green and blue.
 class CameraPictures : public RendererTest {
@@ -20,7 +20,7 @@ class CameraPictures : public RendererTest {
     CameraPictures() {
         LoadEngineCatalogue();
         DirectoryManager::ReadFromConfigurationFiles();
-        game.Write("Backgrounds/flag.blk", MakeBackground(3, {Red, Green, Blue}));
+        game.Write("Backgrounds/flag.blk", MakeBackground(3, {NarrowRed, NarrowGreen, NarrowBlue}));
         ResizeWindow({300, 100});
         camera.Create(-1, -1, "flag");
         camera.MoveTo({0, 0});

@@ -8,6 +8,9 @@
 
 // Picture files put together byte by byte, for tests, speed measurements and damaged input.
 
+// For a FilePath: the name of the file is its path.
+constexpr int32_t AnyPath = -1;
+
 template <typename... Numbers>
 void Append(std::string& bytes, Numbers... numbers) {
     (bytes.append(reinterpret_cast<const char*>(&numbers), sizeof numbers), ...);

@@ -16,23 +16,23 @@ using testing::ElementsAreArray;
 
 namespace {
 
-const std::vector<uint16_t> blob = {0, 0, 1, 2, 0,  //
+const std::vector<uint16_t> gaps = {0, 0, 1, 2, 0,  //
                                     3, 4, 5, 6, 7,  //
                                     0, 0, 0, 0, 0,  //
                                     8, 0, 9, 0, 10};
 
-std::span<const uint8_t> Bytes(const std::string& text) {
+std::span<const uint8_t> BytesOf(const std::string& text) {
     return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-std::vector<uint16_t> Pixels(const Bitmap& bitmap) {
+std::vector<uint16_t> PixelsOf(const Bitmap& bitmap) {
     return {bitmap.GetPixels(), bitmap.GetPixels() + bitmap.GetPixelCount()};
 }
 
 std::vector<uint16_t> Expand(CompressedBitmap& bitmap) {
     Bitmap plain;
     plain.CopyFrom(bitmap);
-    return Pixels(plain);
+    return PixelsOf(plain);
 }
 
 std::string Encode(const std::vector<uint32_t>& pixels, int32_t width) {
@@ -52,12 +52,12 @@ std::string GetFault(Action action) {
 
 std::string ReadFaultyPlain(const std::string& file) {
     std::vector<Bitmap> bitmaps(1);
-    return GetFault<File::FileException>([&] { SpriteFileReader(Bytes(file)).ReadPlainImages(0, bitmaps); });
+    return GetFault<File::FileException>([&] { SpriteFileReader(BytesOf(file)).ReadPlainImages(0, bitmaps); });
 }
 
 std::string ReadFaultyCompressed(const std::string& file) {
     std::vector<Bitmap> bitmaps(1);
-    return GetFault<File::FileException>([&] { SpriteFileReader(Bytes(file)).ReadCompressedImages(0, bitmaps); });
+    return GetFault<File::FileException>([&] { SpriteFileReader(BytesOf(file)).ReadCompressedImages(0, bitmaps); });
 }
 
 // Mapped, copied and checked.
@@ -73,53 +73,53 @@ std::string CopyFaultyCompressed(const std::string& file) {
 }  // namespace
 
 TEST(SpriteFiles, ReadsPlainImagesInMemory) {
-    const std::string file = MakeSpriteFile(1, {MakePlainImage(2, {1, 2, 3, 4}), {0, 5, ""}, MakePlainImage(5, blob)});
-    SpriteFileReader reader(Bytes(file));
+    const std::string file = MakeSpriteFile(1, {MakePlainImage(2, {1, 2, 3, 4}), {0, 5, ""}, MakePlainImage(5, gaps)});
+    SpriteFileReader reader(BytesOf(file));
     EXPECT_EQ(reader.GetFlags(), 1u);
     EXPECT_EQ(reader.GetImageCount(), 3u);
     std::vector<Bitmap> bitmaps(3);
     reader.ReadPlainImages(1, bitmaps);
     EXPECT_EQ(bitmaps[0].GetWidth(), 0);
-    EXPECT_THAT(Pixels(bitmaps[1]), ElementsAreArray(blob));
+    EXPECT_THAT(PixelsOf(bitmaps[1]), ElementsAreArray(gaps));
     EXPECT_EQ(bitmaps[1].GetHeight(), 4);
     EXPECT_EQ(bitmaps[2].GetPixels(), nullptr);  // beyond the last image
 }
 
 TEST(SpriteFiles, ExpandsCompressedImagesInMemory) {
     const std::string file = MakeSpriteFile(
-        3, {MakeCompressedImage(3, {0, 0, 0x1234}), MakeCompressedImage(5, blob), {3, 1, Words({7, 1, 2, 3, 0, 0})}});
+        3, {MakeCompressedImage(3, {0, 0, 0x1234}), MakeCompressedImage(5, gaps), {3, 1, Words({7, 1, 2, 3, 0, 0})}});
     std::vector<Bitmap> bitmaps(3);
-    SpriteFileReader(Bytes(file)).ReadCompressedImages(0, bitmaps);
-    EXPECT_THAT(Pixels(bitmaps[0]), ElementsAre(0, 0, 0x1234));
-    EXPECT_THAT(Pixels(bitmaps[1]), ElementsAreArray(blob));
-    EXPECT_THAT(Pixels(bitmaps[2]), ElementsAre(1, 2, 3));
+    SpriteFileReader(BytesOf(file)).ReadCompressedImages(0, bitmaps);
+    EXPECT_THAT(PixelsOf(bitmaps[0]), ElementsAre(0, 0, 0x1234));
+    EXPECT_THAT(PixelsOf(bitmaps[1]), ElementsAreArray(gaps));
+    EXPECT_THAT(PixelsOf(bitmaps[2]), ElementsAre(1, 2, 3));
 }
 
 TEST(SpriteFiles, LeavesPixelsInAMappedFile) {
     const TestFolder folder;
     MemoryMappedFile plain;
-    plain.Open(folder.Write("a.s16", MakeSpriteFile(1, {MakePlainImage(2, {1, 2, 3, 4}), MakePlainImage(5, blob)})));
+    plain.Open(folder.Write("a.s16", MakeSpriteFile(1, {MakePlainImage(2, {1, 2, 3, 4}), MakePlainImage(5, gaps)})));
     plain.Seek(6);
     std::vector<Bitmap> bitmaps(2);
     AttachPlainImages(plain, bitmaps);
-    EXPECT_THAT(Pixels(bitmaps[0]), ElementsAre(1, 2, 3, 4));
-    EXPECT_THAT(Pixels(bitmaps[1]), ElementsAreArray(blob));
+    EXPECT_THAT(PixelsOf(bitmaps[0]), ElementsAre(1, 2, 3, 4));
+    EXPECT_THAT(PixelsOf(bitmaps[1]), ElementsAreArray(gaps));
     EXPECT_EQ(reinterpret_cast<uint8_t*>(bitmaps[0].GetPixels()), plain.GetData() + 6 + 2 * 8);
 
     MemoryMappedFile compressed;
     compressed.Open(
-        folder.Write("a.c16", MakeSpriteFile(3, {MakeCompressedImage(2, {1, 0}), MakeCompressedImage(5, blob)})));
+        folder.Write("a.c16", MakeSpriteFile(3, {MakeCompressedImage(2, {1, 0}), MakeCompressedImage(5, gaps)})));
     compressed.Seek(6);
     std::vector<CompressedBitmap> runs(2);
     AttachCompressedImages(compressed, runs);
     EXPECT_THAT(Expand(runs[0]), ElementsAre(1, 0));
-    EXPECT_THAT(Expand(runs[1]), ElementsAreArray(blob));
+    EXPECT_THAT(Expand(runs[1]), ElementsAreArray(gaps));
 
     compressed.Seek(6);
     std::vector<CompressedBitmap> copies(2);
     CopyCompressedImages(compressed, copies);
     compressed.Close();
-    EXPECT_THAT(Expand(copies[1]), ElementsAreArray(blob));
+    EXPECT_THAT(Expand(copies[1]), ElementsAreArray(gaps));
 }
 
 TEST(SpriteFiles, RefusesDamagedPlainImages) {
@@ -165,7 +165,7 @@ TEST(SpriteFiles, RefusesDamagedRuns) {
 }
 
 TEST(SpriteFiles, RefusesDamagedRowTables) {
-    const SpriteImage image = MakeCompressedImage(5, blob);
+    const SpriteImage image = MakeCompressedImage(5, gaps);
     const std::string sound = MakeSpriteFile(3, {image});
     EXPECT_EQ(CopyFaultyCompressed(sound), "no fault");
     EXPECT_EQ(CopyFaultyCompressed(sound.substr(0, 13)), "Truncated C16 header");
@@ -187,7 +187,7 @@ TEST(SpriteFiles, WritesAndReadsPngImages) {
     ASSERT_TRUE(WriteS32File(folder / "a.s32", images));
 
     const std::string file = folder.Read("a.s32");
-    SpriteFileReader reader(Bytes(file));
+    SpriteFileReader reader(BytesOf(file));
     EXPECT_EQ(reader.GetFlags(), 4u);
     ASSERT_EQ(reader.GetImageCount(), 2u);
     std::vector<Bitmap> bitmaps(2);
@@ -197,7 +197,7 @@ TEST(SpriteFiles, WritesAndReadsPngImages) {
     EXPECT_EQ(bitmaps[1].GetHeight(), 3);
     // Behind the last pixel stand some 20 bytes that may be missing.
     for (size_t length = 0; length < file.size() - 24; ++length)
-        EXPECT_FALSE(SpriteFileReader(Bytes(file).first(length)).ReadPngImages(0, bitmaps)) << length;
+        EXPECT_FALSE(SpriteFileReader(BytesOf(file).first(length)).ReadPngImages(0, bitmaps)) << length;
 
     // An image that cannot be encoded leaves the old file alone.
     const RgbaImage faulty[] = {images[0], {nullptr, 2, 2}};
@@ -209,8 +209,8 @@ TEST(SpriteFiles, WritesAndReadsPngImages) {
 TEST(SpriteFiles, WritesFilesOf16BitImages) {
     const TestFolder folder;
     const std::vector<uint16_t> small = {1, 0};
-    const PlainImage images[] = {{blob.data(), 5, 4}, {small.data(), 2, 1}};
-    const SpriteImage plain[] = {MakePlainImage(5, blob), MakePlainImage(2, small)};
+    const PlainImage images[] = {{gaps.data(), 5, 4}, {small.data(), 2, 1}};
+    const SpriteImage plain[] = {MakePlainImage(5, gaps), MakePlainImage(2, small)};
     ASSERT_TRUE(WriteS16File(folder / "a.s16", images));
     EXPECT_EQ(folder.Read("a.s16"), MakeSpriteFile(1, {plain[0], plain[1]}));
     ASSERT_TRUE(WriteBlkFile(folder / "a.blk", {1, 2}, images, PixelFormat::Rgb555));
@@ -219,7 +219,7 @@ TEST(SpriteFiles, WritesFilesOf16BitImages) {
     std::vector<CompressedBitmap> compressed(2);
     for (size_t i = 0; i < 2; ++i) compressed[i].Compress(images[i].pixels, images[i].width, images[i].height);
     ASSERT_TRUE(WriteC16File(folder / "a.c16", compressed));
-    EXPECT_EQ(folder.Read("a.c16"), MakeSpriteFile(3, {MakeCompressedImage(5, blob), MakeCompressedImage(2, small)}));
+    EXPECT_EQ(folder.Read("a.c16"), MakeSpriteFile(3, {MakeCompressedImage(5, gaps), MakeCompressedImage(2, small)}));
 
     // What no reader would take is not written, and the old file stays.
     const PlainImage faulty[] = {images[0], {nullptr, 1, 1}};

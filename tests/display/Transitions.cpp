@@ -14,7 +14,7 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-constexpr uint64_t Millisecond = 1'000'000;
+constexpr uint64_t FrameMillisecond = 1'000'000;
 
 // An engine whose pictures are single letters: o for the outgoing world, i for the incoming one, # for an image, a dot
 // for black. Keeps the frames as texts, and has a clock of its own.
@@ -49,7 +49,7 @@ class LetterSteps : public TransitionSteps {
     }
 
     Size size;
-    uint64_t time = 77 * Millisecond;
+    uint64_t time = 77 * FrameMillisecond;
     uint64_t presentTime = 0;
     std::vector<std::vector<std::string>> frames;
     bool released = false;
@@ -71,7 +71,7 @@ class LetterSteps : public TransitionSteps {
 };
 
 // Five frames for each phase.
-constexpr Transitions::Timing Timing = {100 * Millisecond, 25 * Millisecond};
+constexpr Transitions::Timing Timing = {100 * FrameMillisecond, 25 * FrameMillisecond};
 
 TEST(Transitions, ClosesAndOpensACurtain) {
     LetterSteps steps({8, 4});
@@ -82,7 +82,7 @@ TEST(Transitions, ClosesAndOpensACurtain) {
                                               "........", "...ii...", "..iiii..", ".iiiiii.", "iiiiiiii"));
     steps.frames.clear();
     transitions.Begin(steps);
-    EXPECT_TRUE(transitions.PlayCurtain(steps, {Timing.duration, 50 * Millisecond}, false));
+    EXPECT_TRUE(transitions.PlayCurtain(steps, {Timing.duration, 50 * FrameMillisecond}, false));
     ASSERT_EQ(steps.frames.size(), 6u);
     EXPECT_THAT(steps.frames[1], ElementsAre("........", "oooooooo", "oooooooo", "........"));
     EXPECT_THAT(steps.frames[4], ElementsAre("........", "iiiiiiii", "iiiiiiii", "........"));
@@ -99,7 +99,7 @@ TEST(Transitions, WipesFromTheLeft) {
 TEST(Transitions, ShrinksTowardsAPoint) {
     LetterSteps steps({8, 4});
     Transitions transitions;
-    const Transitions::Timing threeFrames = {100 * Millisecond, 50 * Millisecond};
+    const Transitions::Timing threeFrames = {100 * FrameMillisecond, 50 * FrameMillisecond};
     const struct {
         Vector2 point;
         std::vector<std::string> half;
@@ -145,7 +145,7 @@ TEST(Transitions, ZoomsIntoAnImageThatIsSmallerThanTheScreen) {
     Bitmap image;
     image.SetSize(2, 2);
     transitions.Begin(steps);
-    EXPECT_TRUE(transitions.PlayZoom(steps, {100 * Millisecond, 50 * Millisecond}, [&] { return &image; }));
+    EXPECT_TRUE(transitions.PlayZoom(steps, {100 * FrameMillisecond, 50 * FrameMillisecond}, [&] { return &image; }));
     ASSERT_EQ(steps.frames.size(), 3u);
     EXPECT_THAT(steps.frames[0], ElementsAre("oooooooo", "ooo##ooo", "ooo##ooo", "oooooooo"));
     EXPECT_EQ(steps.frames[1][0], "o#####oo");
@@ -165,7 +165,7 @@ TEST(Transitions, EndsByTimeAlone) {
     Transitions transitions;
     transitions.Begin(steps);
     // A frame takes longer than the whole transition.
-    steps.presentTime = 300 * Millisecond;
+    steps.presentTime = 300 * FrameMillisecond;
     EXPECT_TRUE(transitions.PlayWipe(steps, Timing));
     EXPECT_THAT(steps.GetRows(0), ElementsAre("oooooooo", "iiiiiiii"));
     // It takes no time at all.

@@ -30,7 +30,7 @@ class Mark : public DrawableObject {
     static inline std::vector<std::string> drawn;
 };
 
-class Picture : public Mark {
+class CameraPicture : public Mark {
   public:
     using Mark::Mark;
     void Draw() override {
@@ -155,7 +155,7 @@ TEST_F(ViewPasses, MissNothingThatMoves) {
 
 TEST_F(ViewPasses, LeaveOutWhatAViewDoesNotShow) {
     Mark plain('a'), shy('s'), floating('f'), behind('b', {0, 0, 10, 10}, -1);
-    Picture picture('p');
+    CameraPicture picture('p');
     Line line({0, 0}, {5, 5}, {}, 0);
     shy.cameraShy = true;
     floating.floating = 1;
@@ -177,7 +177,7 @@ TEST_F(ViewPasses, Nest) {
     remote.isRemote = true;
     remote.view = {1000, 0, 1100, 100};
     Mark first('a'), last('z'), far('f', {1000, 0, 1010, 10});
-    Picture picture('p');
+    CameraPicture picture('p');
     picture.other = &remote;
     for (Mark* const mark : {&first, (Mark*)&picture, &last, &far}) handler.Add(*mark);
     EXPECT_EQ(DrawNames(), "afpz");

@@ -44,7 +44,7 @@ class SmallServer {
 };
 
 template <typename Condition>
-bool WaitFor(Condition condition) {
+bool WaitUntil(Condition condition) {
     for (int i = 0; i < 600; ++i) {
         if (condition()) return true;
         usleep(100'000);
@@ -65,7 +65,7 @@ TEST(Network, BringsPlayersTogether) {
                "scrp 3 2 3 137\nsets game \"friend\" _p1_\nendm\n"
                "scrp 3 2 3 1000\nnet: writ from \"news\" 1000 _p1_ _p2_\nendm\n");
     game.Start();
-    ASSERT_TRUE(WaitFor([&] { return game.Run("outv net: line") == "1"; })) << game.GetOutput();
+    ASSERT_TRUE(WaitUntil([&] { return game.Run("outv net: line") == "1"; })) << game.GetOutput();
     EXPECT_EQ(game.Run("outs net: pass outs net: user"), "Alice1+0");
 
     NetManager bob;
@@ -73,8 +73,8 @@ TEST(Network, BringsPlayersTogether) {
     folder.Write("out/1T1-1+0.warp", "a file");
     bob.warpOutDirectory = folder / "out/";
     bob.client.Connect({"127.0.0.1", server.port, "Bob", "secret"});
-    ASSERT_TRUE(WaitFor([&] { return bob.client.IsLoggedIn(); }));
-    EXPECT_TRUE(WaitFor([&] { return game.Run("outm game \"friend\"") == "2+0"; }));
+    ASSERT_TRUE(WaitUntil([&] { return bob.client.IsLoggedIn(); }));
+    EXPECT_TRUE(WaitUntil([&] { return game.Run("outm game \"friend\"") == "2+0"; }));
 
     bob.SendOutbox();
     std::string message;
@@ -84,7 +84,7 @@ TEST(Network, BringsPlayersTogether) {
     AppendValue(message, ZELKVar("hello"));
     EXPECT_TRUE(bob.SendScriptMessage({1, 0}, message));
     std::vector<NetManager::ScriptMessage> answers;
-    EXPECT_TRUE(WaitFor([&] {
+    EXPECT_TRUE(WaitUntil([&] {
         bob.PumpIncoming();
         answers = bob.TakeScriptMessages();
         return !answers.empty();

@@ -38,8 +38,8 @@ TEST(Program, TicksTwentyTimesASecondAndSleepsInBetween) {
     const auto getSecondsSince = [](Clock::time_point start) {
         return std::chrono::duration<double>(Clock::now() - start).count();
     };
-    // A busy machine may cost some ticks; there are never more, but for one that was late. Sooner or later they all come:
-    // the time limit of the tests ends this when they don't.
+    // A busy machine may cost some ticks; there are never more, but for one that was late. Sooner or later they all
+    // come: the time limit of the tests ends this when they don't.
     for (double rate = 0; rate < 15;) {
         const auto beforeFirst = Clock::now();
         const int firstTick = getTick();

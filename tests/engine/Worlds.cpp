@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-#include "tests/Programs.h"
 #include "tests/engine/RunningGame.h"
+#include "tests/Programs.h"
 
 using testing::HasSubstr;
 using testing::Not;

@@ -19,7 +19,7 @@ using testing::StartsWith;
 
 namespace {
 
-const ZandorId bob = {6, 0};
+const ZandorId otherUser = {6, 0};
 
 // The module in a world, with a server that the test plays.
 class Module : public AgentTest {
@@ -124,8 +124,8 @@ TEST_F(Module, CarriesMessagesBetweenScripts) {
     const std::string sent = server.ReadMessage(8).data.substr(24);
     EXPECT_EQ(sent, Pack(12, 1, 0, 4) + "news" + Pack(1000, 1, 1.5f, 2, 3) + "two");
     // Those that break off do nothing.
-    for (size_t length : {12u, 20u, 24u, 30u, 42u}) server.WriteUserMessage(bob, sent.substr(0, length));
-    server.WriteUserMessage(bob, sent);
+    for (size_t length : {12u, 20u, 24u, 30u, 42u}) server.WriteUserMessage(otherUser, sent.substr(0, length));
+    server.WriteUserMessage(otherUser, sent);
     EXPECT_THAT(UpdateUntilNotes(), ElementsAre(1000, 1000));
     GetAgentManager().KillAgent(other);
     tick = 9;
@@ -142,12 +142,12 @@ TEST_F(Module, TellsAgentsWhoComesAndGoes) {
     EXPECT_EQ(RunWaiting("net: whon \"6+0\" net: whod",
                          [&] {
                              EXPECT_EQ(server.ReadMessage().header.type, MessageType::Watch);
-                             server.WritePresence(bob, true, "Bob");
+                             server.WritePresence(otherUser, true, "Bob");
                          }),
               "2 users in agent WWR\n5+0: targ \n6+0: targ \n");
     EXPECT_THAT(TakeNotes(), ElementsAre(137));
     EXPECT_EQ(Run("outv net: ulin \"6+0\" outv net: ulin \"nobody\""), "10");
-    server.WritePresence(bob, false, "Bob");
+    server.WritePresence(otherUser, false, "Bob");
     EXPECT_TRUE(WaitUntil([&] { return testing::Value(UpdateUntilNotes(), Contains(138)); }));
     // A text that names nobody: he is offline, and stays so.
     EXPECT_EQ(RunWaiting("net: whon \"nobody\" net: whof \"6+0\" net: whoz net: whod", [] {}),

@@ -1,4 +1,5 @@
 #include "app/App.h"
+#include "display/cameras/MapImage.h"
 #include "display/cameras/RemoteCamera.h"
 #include "tests/display/CameraTest.h"
 

@@ -14,7 +14,7 @@ using testing::Not;
 
 namespace {
 
-const ZELKDescription& GetLanguage() {
+const ZELKDescription& GetWholeLanguage() {
     static const ZELKDescription language = [] {
         ZELKDescription description;
         RegisterLanguageTables(description, {0, "2.296 (LX 7.16)", ""});
@@ -33,7 +33,7 @@ std::string Describe(std::string_view name, std::string_view types, std::string_
 
 std::string WritePage(bool isAlphabetical) {
     std::ostringstream page;
-    WriteHtmlDocumentation(GetLanguage(), page, isAlphabetical);
+    WriteHtmlDocumentation(GetWholeLanguage(), page, isAlphabetical);
     return page.str();
 }
 
@@ -57,14 +57,14 @@ TEST(HelpText, ShowsAWordAsPlainText) {
               "TEST (command) count (integer)  (string)  (unknown) \nText ");
 
     const CommandDescription& line =
-        GetLanguage().GetTable(GetLanguage().FindByName(CommandTable, "NET:")->subTableIndex)[0];
+        GetWholeLanguage().GetTable(GetWholeLanguage().FindByName(CommandTable, "NET:")->subTableIndex)[0];
     EXPECT_THAT(PlainTextDescription(line), testing::StartsWith("NET: LINE (command) state (integer) \nGoes on"));
 }
 
 TEST(HelpText, ListsAllWordsAndTheFamiliesOfVariables) {
-    const std::vector<CommandDescription> words = CollectDescriptions(GetLanguage());
+    const std::vector<CommandDescription> words = CollectDescriptions(GetWholeLanguage());
     size_t count = 0;
-    for (const ZELKDescription::Table& table : GetLanguage().GetTables()) count += table.size();
+    for (const ZELKDescription::Table& table : GetWholeLanguage().GetTables()) count += table.size();
     ASSERT_EQ(words.size(), count + 3);
     EXPECT_EQ(words[count].name, "OVxx");
     EXPECT_EQ(words[count + 2].GetFullName(), "MVxx");
@@ -107,7 +107,7 @@ TEST(HtmlDocumentation, ShowsEveryDocumentedWordAndTable) {
 TEST(HtmlDocumentation, GroupsWordsByCategory) {
     const std::string page = WritePage(false);
     std::vector<std::string> headings = FindAll(page, "<h2><a name=\"([^\"]*)\">[^<]*</a></h2></div>\n\n<p><table");
-    const std::vector<std::string>& categories = GetLanguage().categoryNames;
+    const std::vector<std::string>& categories = GetWholeLanguage().categoryNames;
     EXPECT_EQ(headings, std::vector<std::string>(categories.begin() + 1, categories.end()));
     EXPECT_THAT(page, HasSubstr("</h1>\n<a href=\"#Agents\"> Agents</a> \n<a href=\"#Brain\"> Brain</a> \n"));
 }

@@ -14,7 +14,7 @@ void StringRV_Test(ZELKMachine&, std::string&) {}
 ZELKVar& Variable_Test(ZELKMachine&) {
     throw BasicException("never called");
 }
-const RegisterHandlers registration = {
+const RegisterHandlers testWords = {
     {"test", Command_Test}, {"test", IntegerRV_Test}, {"test", StringRV_Test}, {"testxx", Variable_Test}};
 
 constexpr CommandDescription MakeWord(int32_t id, std::string_view name, WordCategory category = WordCategory::Flow) {

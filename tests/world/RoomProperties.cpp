@@ -3,7 +3,7 @@
 #include "tests/world/MapTest.h"
 
 static constexpr int32_t heat = 2;
-static constexpr int32_t smell = 6;  // navigable
+static constexpr int32_t navigableSmell = 6;
 
 class RoomProperties : public MapTest {
   protected:
@@ -97,16 +97,16 @@ TEST_F(RoomProperties, ChangesOfTheMapTakeEffectInTheNextStep) {
 TEST_F(RoomProperties, NavigableValuesAreSeenBetweenZeroAndOne) {
     AddMetaRoom(0, 0, 100, 100);
     AddBox(0, 0, 0, 100, 100);
-    ASSERT_TRUE(map.SetRoomProperty(0, smell, 3));
-    EXPECT_EQ(GetValue(0, smell), 0.75f);
+    ASSERT_TRUE(map.SetRoomProperty(0, navigableSmell, 3));
+    EXPECT_EQ(GetValue(0, navigableSmell), 0.75f);
     float others = 0;
-    ASSERT_TRUE(map.ReadPropertyWithoutOwnEmission(0, smell, 0.2f, others));
+    ASSERT_TRUE(map.ReadPropertyWithoutOwnEmission(0, navigableSmell, 0.2f, others));
     EXPECT_FLOAT_EQ(others, 0.5f);
     EXPECT_FALSE(map.ReadPropertyWithoutOwnEmission(0, heat, 0.2f, others));
-    ASSERT_TRUE(map.SetRoomProperty(0, smell, -0.5f));
-    EXPECT_EQ(GetValue(0, smell), 0);
+    ASSERT_TRUE(map.SetRoomProperty(0, navigableSmell, -0.5f));
+    EXPECT_EQ(GetValue(0, navigableSmell), 0);
 
-    EXPECT_FALSE(map.AdjustRoomProperty(0, smell, 1));
+    EXPECT_FALSE(map.AdjustRoomProperty(0, navigableSmell, 1));
     EXPECT_TRUE(map.AdjustRoomProperty(0, heat, 7));
     EXPECT_EQ(GetValue(0, heat), 1);
     EXPECT_TRUE(map.AdjustRoomProperty(0, heat, std::nanf("")));
