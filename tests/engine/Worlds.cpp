@@ -61,7 +61,8 @@ TEST_F(Worlds, ComeBackFromTheirBackup) {
     game.Write(archive + ".bak", "too");
     game.Start();
     EXPECT_EQ(game.WaitForEnd(), 0);
-    EXPECT_THAT(game.GetOutput(), HasSubstr("Failed to load world 'Pond' - both main and backup loads failed."));
+    EXPECT_THAT(game.GetOutput(), HasSubstr("Failed to load world 'Pond' - both main and backup loads failed.\n\n"
+                                            "KXA0002: Not a quillarks archive\n"));
     EXPECT_EQ(game.Read(archive) + game.Read(archive + ".bak"), "damagedtoo");
 }
 
