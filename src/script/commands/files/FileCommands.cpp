@@ -9,6 +9,7 @@
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
 #include "platform/Process.h"
+#include "script/commands/files/FileErrors.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
 
@@ -39,22 +40,46 @@ std::string GetJournalPath(int32_t owner, std::string name, bool create) {
     return directory.empty() || name.empty() ? std::string() : platform::ResolvePath(directory + name);
 }
 
+struct JournalEntry : std::ofstream {
+    JournalEntry(const std::string& path, std::ios::openmode mode)
+        : std::ofstream(path, std::ios::out | std::ios::binary | mode), path(path) {}
+
+    std::string path;
+};
+
+// With all that it still has to write.
+void CloseOutput(ZELKMachine& machine) {
+    if (auto* const entry = dynamic_cast<JournalEntry*>(machine.GetOutputStream())) {
+        entry->close();
+        if (!*entry) {
+            const std::string report = ReportUnwritten(entry->path);
+            machine.SetOutputStream(nullptr);
+            ThrowRunError(RunError::Message, report);
+        }
+    }
+    machine.SetOutputStream(nullptr);
+}
+
 void Command_OOPE(ZELKMachine& machine) {
     const int32_t owner = machine.FetchInteger();
     const std::string name = machine.FetchString();
     const auto mode = machine.FetchInteger() != 0 ? std::ios::app : std::ios::trunc;
     // The old file first: it may be the same one.
-    machine.SetOutputStream(nullptr);
-    const std::string path = GetJournalPath(owner, name, true);
-    machine.SetOutputStream(std::make_unique<std::ofstream>(path, std::ios::out | std::ios::binary | mode));
+    CloseOutput(machine);
+    auto entry = std::make_unique<JournalEntry>(GetJournalPath(owner, name, true), mode);
+    if (!*entry) ThrowUnwritten(entry->path.empty() ? name : entry->path);
+    machine.SetOutputStream(std::move(entry));
 }
 
 void Command_OCLO(ZELKMachine& machine) {
-    machine.SetOutputStream(nullptr);
+    CloseOutput(machine);
 }
 
 void Command_OFLU(ZELKMachine& machine) {
-    GetOutput(machine).flush();
+    std::ostream& output = GetOutput(machine);
+    output.flush();
+    const auto* const entry = dynamic_cast<JournalEntry*>(&output);
+    if (entry && !*entry) ThrowUnwritten(entry->path);
 }
 
 void Command_IOPE(ZELKMachine& machine) {
