@@ -20,7 +20,9 @@ void Run(const std::string& input) {
     };
     for (const auto& arguments : lists) {
         std::string result;
-        if (!FormatInto(result, input, arguments) && !result.empty()) std::abort();
+        // Without a placeholder that fits, all but the doubled marks comes through.
+        if (!FormatInto(result, input, {}) && result.size() < input.size() / 2) std::abort();
+        FormatInto(result, input, arguments);
         if (FormatTextList(input, arguments).size() > 4095) std::abort();
         char buffer[20];
         FormatTextToList(buffer, sizeof buffer, input, arguments);

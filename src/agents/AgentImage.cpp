@@ -132,13 +132,14 @@ void Agent::GalleryReleasing(Gallery& gallery) {
     if (image) image->ReleaseGalleryBitmaps(gallery);
 }
 
+// False only when the file cannot be written: without such an image there is nothing to write.
 bool Agent::SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t) const {
     const std::shared_ptr<Bitmap> bitmap = image ? image->FindPoseBitmap(pose) : nullptr;
-    return bitmap && bitmap->SaveAsBmp(fileName, image->GetDrawnTint());
+    return !bitmap || bitmap->SaveAsBmp(fileName, image->GetDrawnTint());
 }
 bool Agent::SaveImageAsPng(int32_t pose, const std::string& fileName, int32_t) const {
     const std::shared_ptr<Bitmap> bitmap = image ? image->FindPoseBitmap(pose) : nullptr;
-    return bitmap && bitmap->SaveAsPng(fileName, image->GetDrawnTint());
+    return !bitmap || bitmap->SaveAsPng(fileName, image->GetDrawnTint());
 }
 
 void Agent::TakeImageSize() {

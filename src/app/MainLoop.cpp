@@ -18,6 +18,7 @@
 #include "app/requests/RequestChannel.h"
 #include "app/requests/RequestManager.h"
 #include "display/cameras/MainCamera.h"
+#include "display/cameras/StillPicture.h"
 #include "display/engine/DisplayEngine.h"
 #include "platform/DisplayConnection.h"
 #include "platform/Process.h"
@@ -187,7 +188,8 @@ void MainLoop::DrawFrame(bool ticked) {
         const bool showsToolsWork = toolServed && start - lastPresent >= uint64_t(app.myBaseTickInterval) * Millisecond;
         const bool refreshes = std::exchange(app.myRefreshDisplayAtEndOfTick, false);
         const double step = std::min(double(newFrameTime - frameTime) / Millisecond, 100.0);
-        GetMainCamera().Update(float(step), app.myWorldRunning, ticked || eventHandled || showsToolsWork || refreshes);
+        GetMainCamera().Update(float(step), app.myWorldRunning,
+                               eventHandled || showsToolsWork || refreshes || (ticked && HasPictureChanged()));
     }
     frameTime = newFrameTime;
     eventHandled = false;

@@ -16,10 +16,22 @@
 #include "display/cameras/MapImage.h"
 #include "display/cameras/RemoteCamera.h"
 #include "display/engine/DisplayEngine.h"
+#include "display/galleries/SafeImageConvert.h"
 #include "network/ModuleInterface.h"
 #include "sound/SoundManager.h"
 #include "world/map/Map.h"
 #include "world/World.h"
+
+// All at once: there may be thousands.
+static void ReportUnconvertedImages() {
+    const std::vector<std::string> images = TakeUnconvertedImages();
+    if (images.empty()) return;
+    std::string report =
+        "The following image files could not be converted to the current pixel format.\n"
+        "They may not display correctly.\n\n";
+    for (const std::string& image : images) report += image + "\n";
+    ShowErrorMessage(report, "DisplayEngine::SafeImageConvert");
+}
 
 // Scripts rely on this order: a world is saved before the program ends or another world is loaded, and what agents tell
 // one another arrives in the same tick.
@@ -29,6 +41,7 @@ void App::RunTick() {
     myLastTickInterval = int32_t(now - myTickStartTime);
     myTickStartTime = now;
 
+    ReportUnconvertedImages();
     ServeViewRequests();
     ServeSaveRequest();
     ServeQuitRequest();

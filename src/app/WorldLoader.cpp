@@ -23,8 +23,8 @@ void StopAllSound() {
     theMidiPlayer.ForgetTrack();
 }
 
-// In place of the present world, which is gone in any case.
-bool TryToLoad(const std::string& name, bool useBackup, bool treatVersion59As60) {
+// In place of the present world, which is gone in any case. What goes wrong is added to the problems.
+bool TryToLoad(const std::string& name, bool useBackup, bool treatVersion59As60, std::string& problems) {
     theWorld.reset();
     theWorld = std::make_unique<World>();
     try {
@@ -32,22 +32,24 @@ bool TryToLoad(const std::string& name, bool useBackup, bool treatVersion59As60)
         return theWorld->Load(name, useBackup, treatVersion59As60);
     } catch (const std::exception& error) {
         FlightRecorder::Log(FlightRecorder::Error, "%s", error.what());
+        // Mostly all attempts fail for the same reason.
+        if (problems.find(error.what()) == std::string::npos) problems += std::string("\n\n") + error.what();
         return false;
     }
 }
 
-bool LoadWithSecondChances(const std::string& name) {
+bool LoadWithSecondChances(const std::string& name, std::string& problems) {
     const auto log = [&](const char* text) { FlightRecorder::Log(FlightRecorder::Error, text, name); };
-    if (TryToLoad(name, false, false)) return true;
+    if (TryToLoad(name, false, false, problems)) return true;
     if (theWorld->archiveVersion == 59) {
         log("World '%s' is marked version 59 and failed to read, trying it as version 60...");
-        if (TryToLoad(name, false, true)) return true;
+        if (TryToLoad(name, false, true, problems)) return true;
     }
     log("World load failed for '%s', trying backup...");
-    if (TryToLoad(name, true, false)) return true;
+    if (TryToLoad(name, true, false, problems)) return true;
     if (theWorld->archiveVersion == 59) {
         log("Backup world '%s' is marked version 59 and failed to read, trying it as version 60...");
-        if (TryToLoad(name, true, true)) return true;
+        if (TryToLoad(name, true, true, problems)) return true;
     }
     log("FATAL: Backup world load also failed for '%s'");
     return false;
@@ -64,10 +66,11 @@ bool App::DoLoadWorld(const std::string& name) {
     StopAllSound();
     // The old world may go as deep as the new one.
     bool isLoaded = false;
-    platform::RunOnLargeStack([&] { isLoaded = LoadWithSecondChances(name); });
+    std::string problems;
+    platform::RunOnLargeStack([&] { isLoaded = LoadWithSecondChances(name, problems); });
     if (isLoaded) return true;
     myFatalLoadFailure = true;
-    ShowErrorMessage("Failed to load world '" + name + "' - both main and backup loads failed.", source);
+    ShowErrorMessage("Failed to load world '" + name + "' - both main and backup loads failed." + problems, source);
     myTerminationSignalled = true;
     return false;
 }

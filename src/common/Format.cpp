@@ -126,31 +126,33 @@ bool AppendArgument(std::string& result, const Placeholder& placeholder, const F
 
 bool FormatInto(std::string& result, std::string_view format, std::span<const FormatArgument> arguments) {
     result.clear();
+    bool everythingFits = true;
     size_t nextArgument = 0;
     for (size_t at = 0; at < format.size();) {
         const size_t mark = std::min(format.find('%', at), format.size());
         result.append(format, at, mark - at);
-        if (mark == format.size()) return true;
+        if (mark == format.size()) break;
         at = mark + 1;
         Placeholder placeholder;
-        bool fits = ReadPlaceholder(format, at, placeholder);
-        if (fits && placeholder.letter == '%') {
+        const bool isPlaceholder = ReadPlaceholder(format, at, placeholder);
+        if (isPlaceholder && placeholder.letter == '%') {
             result += '%';
-            continue;
+        } else if (isPlaceholder && nextArgument < arguments.size() &&
+                   AppendArgument(result, placeholder, arguments[nextArgument])) {
+            ++nextArgument;
+        } else {
+            // Most likely nobody meant a placeholder: "100% sure".
+            result += '%';
+            at = mark + 1;
+            everythingFits = false;
         }
-        fits = fits && nextArgument < arguments.size() && AppendArgument(result, placeholder, arguments[nextArgument]);
-        if (!fits) {
-            result.clear();
-            return false;
-        }
-        ++nextArgument;
     }
-    return true;
+    return everythingFits;
 }
 
 std::string FormatLongTextList(std::string_view format, std::span<const FormatArgument> arguments) {
     std::string result;
-    if (!FormatInto(result, format, arguments)) result = "Error message formatting failed";
+    FormatInto(result, format, arguments);
     return result;
 }
 
@@ -162,13 +164,13 @@ std::string FormatTextList(std::string_view format, std::span<const FormatArgume
 
 int FormatTextToList(char* buffer, size_t size, std::string_view format, std::span<const FormatArgument> arguments) {
     std::string text;
-    const bool succeeded = FormatInto(text, format, arguments);
+    FormatInto(text, format, arguments);
     if (size > 0) {
         const size_t count = std::min(text.size(), size - 1);
         std::memcpy(buffer, text.data(), count);
         buffer[count] = '\0';
     }
-    return succeeded ? int(text.size()) : -1;
+    return int(text.size());
 }
 
 void DebugPrintList(std::string_view format, std::span<const FormatArgument> arguments) {

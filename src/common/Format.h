@@ -8,8 +8,8 @@
 #include <type_traits>
 
 // Texts with placeholders in the manner of printf. Formats may come from catalogue files that anybody can edit, so each
-// placeholder is checked against its argument: one that does not fit, or has no argument, makes the formatting fail and
-// nothing worse. Letters known: d i u x X o c s f F e E g G p %, with flags, width, precision and (ignored) length
+// placeholder is checked against its argument: one that does not fit, or has no argument, stays in the text as it
+// is written. Letters known: d i u x X o c s f F e E g G p %, with flags, width, precision and (ignored) length
 // marks.
 
 class FormatArgument {
@@ -36,10 +36,10 @@ class FormatArgument {
     const void* pointer = nullptr;
 };
 
-// False when a placeholder and its argument do not fit; the result is then empty. No limit of length.
+// False when a placeholder found no argument that fits. No limit of length.
 bool FormatInto(std::string& result, std::string_view format, std::span<const FormatArgument> arguments);
 
-// "Error message formatting failed" when the formatting fails; at most 4095 characters.
+// At most 4095 characters.
 std::string FormatTextList(std::string_view format, std::span<const FormatArgument> arguments);
 
 // The same without limit of length, for texts that are not messages.
@@ -51,8 +51,8 @@ std::string FormatText(std::string_view format, const Arguments&... arguments) {
     return FormatTextList(format, std::span(list, sizeof...(arguments)));
 }
 
-// Writes at most size - 1 characters and a zero byte. Gives the length of the complete output, -1 when formatting
-// fails.
+// Writes at most size - 1 characters and a zero byte.
+// Gives the length of the complete output.
 int FormatTextToList(char* buffer, size_t size, std::string_view format, std::span<const FormatArgument> arguments);
 
 template <typename... Arguments>

@@ -9,6 +9,7 @@
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
 #include "common/File.h"
+#include "common/FlightRecorder.h"
 #include "common/pray/PrayFile.h"
 #include "common/pray/PrayManager.h"
 #include "creature/Creature.h"
@@ -28,6 +29,7 @@ class GrowingPackage {
     explicit GrowingPackage(const std::string& path) : path(path), before(platform::GetFileInfo(path)) {}
     ~GrowingPackage() {
         if (isComplete) return;
+        FlightRecorder::Log(FlightRecorder::Error, "Could not export a creature to %s", path);
         platform::FileHandle file;
         if (!before)
             platform::DeleteFile(path);

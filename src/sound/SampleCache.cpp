@@ -74,7 +74,7 @@ SoundSample* SampleCache::FindOrLoad(const std::string& name) {
     const FilePath file = FilePath(name + ".wav", SoundsDirectory).InLowerCase();
     if (!file.Exists()) return nullptr;
 
-    const std::string path = file.GetFullPath();
+    const std::string path = platform::ResolvePath(file.GetFullPath());
     SDL_AudioSpec format;
     uint8_t* bytes = nullptr;
     uint32_t length = 0;

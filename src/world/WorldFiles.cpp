@@ -5,6 +5,7 @@
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
 #include "creature/histories/CreatureHistories.h"
+#include "display/galleries/MadeImages.h"
 #include "display/galleries/SharedGallery.h"
 #include "persistence/QuillarksArchive.h"
 #include "platform/Files.h"
@@ -20,6 +21,11 @@ static constexpr char basementList[] = "ClimbingOutOfTheBasement";
 // Names come from archives.
 static bool IsFileOfGame(const FilePath& file) {
     return IsPlainName(file.GetName()) && file.GetCategory() >= 0 && file.GetCategory() < DirectoryKindCount;
+}
+
+// Whatever is said of it, an image that belongs to the game itself stays where it is.
+static bool MayBeMoved(const FilePath& file) {
+    return IsFileOfGame(file) && (file.GetCategory() != ImagesDirectory || IsMadeImage(file.GetFullPath()));
 }
 
 // A photograph that was given up may have come back into a life since then.
@@ -47,6 +53,7 @@ void World::MarkFileForAttic(const FilePath& file) {
 
 void World::RecordCreatedFile(const FilePath& file) {
     if (!file.Exists()) return;
+    if (file.GetCategory() == ImagesDirectory) RememberMadeImage(file.GetFullPath());
     if (std::erase(filesMarkedForAttic, file) + std::erase(filesPendingAttic, file) > 0) return;
     filesCreated.push_back(file);
     WriteBasementList();
@@ -73,7 +80,7 @@ void World::SendStrayFilesToBasement() {
             FlightRecorder::Log(FlightRecorder::Error, "List of new files of world '%s': %s", name, error.what());
         }
         for (const FilePath& file : files)
-            if (IsFileOfGame(file) && std::ranges::find(filesCreated, file) == filesCreated.end())
+            if (MayBeMoved(file) && std::ranges::find(filesCreated, file) == filesCreated.end())
                 platform::ReplaceFile(file.GetFullPath(), basement + file.GetName(), platform::Flush::Later);
         platform::DeleteFile(basement + basementList);
     }
@@ -84,7 +91,7 @@ void World::MovePendingFilesToAttic() {
     const std::string attic = GetFolder("Attic");
     std::vector<FilePath> pending = std::exchange(filesMarkedForAttic, {});
     for (const FilePath& file : filesPendingAttic) {
-        if (!IsFileOfGame(file) || IsShownByHistory(file, GetHistories())) continue;
+        if (!MayBeMoved(file) || IsShownByHistory(file, GetHistories())) continue;
         const std::string path = file.GetFullPath();
         if (IsImageFileInUse(path))
             pending.push_back(file);

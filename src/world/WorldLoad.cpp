@@ -8,6 +8,7 @@
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
 #include "display/cameras/MainCamera.h"
+#include "display/galleries/MadeImages.h"
 #include "network/ModuleInterface.h"
 #include "persistence/QuillarksArchive.h"
 #include "platform/Dialogs.h"
@@ -61,6 +62,7 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     // Scripts name worlds: none may lead out of their directory.
     if (!IsPlainName(worldName)) throw BasicException(FormatFileError("Could not open world archive", worldName));
     name = worldName;
+    if (!HasListOfMadeImages()) StartListOfMadeImages(ListWorlds() > 0);
     MainCamera& camera = GetMainCamera();
     camera.SetDrawWithoutPresenting(true);
     camera.Tick();

@@ -154,9 +154,19 @@ void UpdateMidiMusic() {
     theMidiPlayer.Update();
 }
 
+// Then no manager knows whether the music is muted: it stands in the game's variable alone.
+static bool IsAllMusicMidi() {
+    return GetApp().myUseMidiMusicSystem && theSoundManager && !theMusicSoundManager;
+}
+
+static bool IsMidiMutedByOptions(GameVariables& variables) {
+    return IsAllMusicMidi() && (variables.GetInteger("engine_mute_options") & 2) != 0;
+}
+
 int32_t World::Mute(int32_t andMask, int32_t eorMask) {
     const auto isMuted = [](const auto& manager) { return !manager || manager->IsMuted(); };
-    const int32_t present = (isMuted(theSoundManager) ? 1 : 0) | (isMuted(theMusicSoundManager) ? 2 : 0);
+    const bool isMusicMuted = IsAllMusicMidi() ? IsMidiMutedByOptions(gameVariables) : isMuted(theMusicSoundManager);
+    const int32_t present = (isMuted(theSoundManager) ? 1 : 0) | (isMusicMuted ? 2 : 0);
     const int32_t wanted = (present & andMask) ^ eorMask;
     const auto apply = [](const auto& manager, bool mutes) {
         if (!manager) return;
@@ -167,12 +177,13 @@ int32_t World::Mute(int32_t andMask, int32_t eorMask) {
     };
     apply(theSoundManager, wanted & 1);
     apply(theMusicSoundManager, wanted & 2);
-    if (theSoundManager && theMusicSoundManager) ApplyMidiMute();
+    if (IsAllMusicMidi()) gameVariables.Get("engine_mute_options").SetInteger(wanted);
+    if (theSoundManager) ApplyMidiMute();
     return wanted;
 }
 
 void World::ApplyMidiMute() {
-    theMidiPlayer.SetMidiMuted(gameVariables.GetInteger("engine_mute") == 1);
+    theMidiPlayer.SetMidiMuted(gameVariables.GetInteger("engine_mute") == 1 || IsMidiMutedByOptions(gameVariables));
 }
 
 void World::ApplySoundSettings() {

@@ -6,8 +6,8 @@
 #include "common/ErrorReport.h"
 #include "tests/Support.h"
 
-// The engine formats these texts with arguments of fixed kinds; a placeholder too many would hide the error behind
-// "formatting failed".
+// The engine formats these texts with arguments of fixed kinds; a placeholder too many would stand in the error as it
+// is written.
 TEST(EngineCatalogue, ItsTextsFitTheirArguments) {
     LoadEngineCatalogue();
     struct Case {
@@ -49,7 +49,7 @@ TEST(EngineCatalogue, ItsTextsFitTheirArguments) {
             std::string result;
             EXPECT_TRUE(FormatInto(result, theCatalogue.GetText(entry.tag, index), entry.arguments))
                 << entry.tag << " " << index;
-            // Each argument appears: with the last one missing, the text cannot be formatted.
+            // Each argument appears: with the last one missing, a placeholder is left.
             EXPECT_FALSE(FormatInto(result, theCatalogue.GetText(entry.tag, index),
                                     std::span(entry.arguments).first(entry.arguments.size() - 1)))
                 << entry.tag << " " << index;

@@ -22,14 +22,14 @@ TEST(Format, AnIntegerHasTheWidthOfItsType) {
     EXPECT_EQ(FormatText("%d", std::numeric_limits<int64_t>::min()), "-9223372036854775808");
 }
 
-TEST(Format, WhatDoesNotFitMakesTheFormattingFail) {
-    const std::string failed = "Error message formatting failed";
-    for (const char* format :
-         {"%s", "%f", "%n", "%", "%5", "%-", "%.", "%*d", "%99999d", "%.99999d", "%d %d", "%l", "%y"})
-        EXPECT_EQ(FormatText(format, 1), failed) << format;
-    EXPECT_EQ(FormatText("%d", "text"), failed);
-    EXPECT_EQ(FormatText("%d", 1.5f), failed);
-    EXPECT_EQ(FormatText("%s"), failed);
+TEST(Format, WhatDoesNotFitStaysAsItIsWritten) {
+    for (const char* format : {"%s", "%f", "%n", "%", "%5", "%-", "%.", "%*d", "%99999d", "%.99999d", "%l", "%y"})
+        EXPECT_EQ(FormatText(format, 1), format);
+    EXPECT_EQ(FormatText("%d", "text"), "%d");
+    EXPECT_EQ(FormatText("%d", 1.5f), "%d");
+    // The rest is formatted, and no argument is lost to what nobody meant as a placeholder.
+    EXPECT_EQ(FormatText("TARG is 100% missing in %s, %d times", "frog", 3), "TARG is 100% missing in frog, 3 times");
+    EXPECT_EQ(FormatText("%d %d", 1), "1 %d");
 }
 
 TEST(Format, MessagesEndAfter4095Characters) {
@@ -45,7 +45,5 @@ TEST(Format, ABufferIsNeverOverrun) {
     EXPECT_EQ(FormatTextTo(buffer, 10, "%s", "fifteen letters"), 15);
     EXPECT_STREQ(buffer, "fifteen l");
     EXPECT_EQ(buffer[10], '#');
-    EXPECT_EQ(FormatTextTo(buffer, 10, "%d", "text"), -1);
-    EXPECT_STREQ(buffer, "");
     EXPECT_EQ(FormatTextTo(nullptr, 0, "%d", 123), 3);
 }

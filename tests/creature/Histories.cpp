@@ -2,6 +2,7 @@
 
 #include "creature/genome/GenomeSlots.h"
 #include "creature/histories/CreatureHistories.h"
+#include "display/galleries/MadeImages.h"
 #include "tests/agents/AgentTest.h"
 
 using testing::ElementsAre;
@@ -135,6 +136,7 @@ TEST_F(HistoriesTest, TakeThoseOfStrangers) {
 TEST_F(HistoriesTest, LeaveWithTheirPhotographs) {
     for (const char* const photo : {"photo", "other"}) game.Write(std::string("Images/") + photo + ".s32");
     game.Write("secret.s32");
+    RememberMadeImage("Images/photo.s32");
     Add(Get("a"), {LifeEvent::Photographed, LifeEvent::Photographed});
     Get("a").events[0].photo = "photo";
     Get("a").events[1].photo = "../secret";

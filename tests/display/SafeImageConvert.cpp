@@ -83,6 +83,7 @@ TEST(SafeImageConvert, LeavesTheOldFileWhenTheDiskIsFull) {
     const std::string bytes = MakeSpriteFile(0, {MakePlainImage(100, many)});
     const std::string path = folder.Write("a.s16", bytes);
     Gallery before({.name = path});
+    TakeUnconvertedImages();
     {
         const FullDisk disk(1000);
         testing::internal::CaptureStderr();
@@ -94,6 +95,7 @@ TEST(SafeImageConvert, LeavesTheOldFileWhenTheDiskIsFull) {
         EXPECT_FALSE(SafeImageConvert(path));
         EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
     }
+    EXPECT_EQ(TakeUnconvertedImages(), std::vector{path});
     EXPECT_EQ(folder.Read("a.s16"), bytes);
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
     // It is shown in the right colours all the same.

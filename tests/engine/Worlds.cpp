@@ -62,7 +62,8 @@ TEST_F(Worlds, ComeBackFromTheirBackup) {
     game.Write(archive + ".bak", "too");
     const ProgramEnd end = RunProgram("lantern", {}, game.GetDirectory());
     EXPECT_EQ(end.exitCode, 0);
-    EXPECT_THAT(end.output, HasSubstr("Failed to load world 'Pond' - both main and backup loads failed."));
+    EXPECT_THAT(end.output, HasSubstr("Failed to load world 'Pond' - both main and backup loads failed.\n\n"
+                                      "KXA0002: Not a quillarks archive\n"));
     EXPECT_EQ(game.Read(archive) + game.Read(archive + ".bak"), "damagedtoo");
 }
 

@@ -31,9 +31,17 @@ TEST_F(CameraWords, MeasureTheView) {
            {"zoom 10 0 0 outv wndw outs \" \" outv wzom", "400 1.000000"},
            {"scrl 0 outv 1", "1"}});
     EXPECT_FALSE(camera.IsInputEnabled());
-    EXPECT_EQ(RunThrough("scrl 5 dmap 1"), "");
-    EXPECT_TRUE(camera.IsInputEnabled() && camera.ShowsDebugMap());
+    EXPECT_EQ(RunThrough("scrl 5"), "");
+    EXPECT_TRUE(camera.IsInputEnabled());
+}
+
+TEST_F(CameraWords, ShowTheDoorsOfTheMapAlone) {
+    camera.MakeMapImage();
+    RunThrough("dmap 1");
+    EXPECT_TRUE(camera.GetMapImage()->enabled);
+    EXPECT_FALSE(camera.ShowsDebugMap()) << "that shows the cabins of vehicles";
     RunThrough("dmap 0");
+    EXPECT_FALSE(camera.GetMapImage()->enabled);
 }
 
 TEST_F(CameraWords, ChangeTheScreen) {

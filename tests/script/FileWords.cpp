@@ -49,6 +49,16 @@ TEST_F(FileWords, WriteAndReadJournals) {
     EXPECT_FALSE(Exists("x.txt"));
 }
 
+TEST_F(FileWords, TellWhatIsNotWritten) {
+    std::filesystem::create_directories("Journal/folder");
+    std::filesystem::create_symlink("/dev/full", "Journal/full");
+    const std::string full = Fail(RunError::Message, "Could not write ./Journal/full: No space left on device");
+    Check({{"file oope 1 \"folder\" 0", Fail(RunError::Message, "Could not write ./Journal/folder: Is a directory")},
+           {"file oope 1 \"full\" 0 outs \"lost\" file oclo", full},
+           {"file oope 1 \"full\" 0 outs \"lost\" file oflu", full},
+           {"file oope 1 \"full\" 0 outs \"lost\" file oope 1 \"next\" 0", full}});
+}
+
 TEST_F(FileWords, NameFilesOfBodyParts) {
     game.Write("Images/a04c.c16");
     game.Write("Images/b50b.s32");

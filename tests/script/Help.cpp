@@ -100,6 +100,10 @@ TEST(HtmlDocumentation, ShowsEveryDocumentedWordAndTable) {
     EXPECT_THAT(page, Not(HasSubstr("NO DESCRIPTION")));
     EXPECT_THAT(page, HasSubstr("<tr><td class=\"command\"><span class=\"description\">Number</span></td>\n"));
 
+    const std::vector<std::string> places = FindAll(page, "<a name=\"([^\"]*)\">");
+    for (const std::string& link : FindAll(page, "<a href=\"#([^\"]*)\">"))
+        EXPECT_THAT(places, testing::Contains(link));
+
     // The command and the function share one place.
     EXPECT_EQ(FindAll(page, "<a name=\"(TARG)\">\n").size(), 1u);
 }

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "creature/language/LinguisticFaculty.h"
+#include "display/galleries/MadeImages.h"
 #include "tests/creature/CreatureTest.h"
 
 namespace {
@@ -56,6 +57,7 @@ TEST_F(HistoryWords, NameAndForgetCreatures) {
 
 TEST_F(HistoryWords, ReleasePhotographs) {
     game.Write("Images/picture.s32");
+    RememberMadeImage("Images/picture.s32");
     for (const char* const moniker : {"a", "b"}) GetHistory(moniker).AddEvent(LifeEvent::Photographed);
     const auto saveTwice = [&] {
         for (int time = 0; time < 2; ++time) {

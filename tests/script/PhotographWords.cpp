@@ -62,8 +62,42 @@ TEST_F(PhotographWords, FailWithoutAFile) {
 
 TEST_F(PhotographWords, LetGoOfPhotographs) {
     RunThrough("snap \"pic\" 0 0 9 9 100 sn32 \"pic\" 0 0 9 9 100");
-    Check({{"outv loft \"door\" outv loft \"none\"", "00"},
+    Check({{"outv loft \"none\"", "0"},
            {"new: simp 2 3 5 \"pic\" 1 0 100 outv loft \"pic\" kill targ outv loft \"pic\"", "10"}});
+}
+
+TEST_F(PhotographWords, LeaveTheImagesOfTheGameAlone) {
+    const std::string bytes = MakeSpriteFile(1, {MakePlainImage(2, {1, 2})});
+    game.Write("Images/wall.s16", bytes);
+    const auto fail = [](const char* source) {
+        std::string failure = FailToDraw(source);
+        failure.pop_back();
+        return failure + "\n\"wall\" is an image of the game itself]";
+    };
+    Check({{"snap \"wall\" 0 0 9 9 100", fail("DisplayHandlers::Command_SNAP")},
+           {"sn32 \"wall\" 0 0 9 9 100 outv 1", fail("DisplayHandlers::Command_SN32") + "1"},
+           {"outv loft \"wall\"", fail("DisplayHandlers::IntegerRV_LOFT")}});
+    CheckSimple({{"imge \"wall\"", Fail(RunError::Message, "\"wall\" is an image of the game itself")},
+                 {"imge \"mine\" imge \"mine\" snap \"mine\" 0 0 9 9 100 outv loft \"mine\"", "0"}});
+    EXPECT_EQ(platform::ReadWholeFile("Images/wall.s16"), bytes);
+    EXPECT_FALSE(Exists("Images/wall.s32"));
+}
+
+TEST_F(PhotographWords, AreShownByTheNameThatTheyWereGiven) {
+    for (const char* const name : {"trail ", " trail", "..trail."}) {
+        const std::string quoted = "\"" + std::string(name) + "\" ";
+        EXPECT_EQ(RunThrough("snap " + quoted + "0 0 9 9 100 new: simp 2 3 5 " + quoted + "1 0 100 outs gall"), name);
+    }
+}
+
+TEST_F(PhotographWords, SayWhatCannotBeWritten) {
+    std::filesystem::create_directories("Journal/card.bmp");
+    std::filesystem::create_directories("Journal/card.png");
+    const auto fail = [](const std::string& file) {
+        return Fail(RunError::Message, "Could not write " + DirectoryManager::GetMainDirectory(JournalDirectory, true) +
+                                           file + ": Is a directory");
+    };
+    CheckSimple({{"bmps 0 \"card\" pngs 0 \"card\"", fail("card.bmp") + fail("card.png")}});
 }
 
 TEST_F(PhotographWords, ChooseTheCameraOfAPart) {

@@ -41,10 +41,16 @@ std::string Read(std::string_view source) {
                 tokens << "j" << reader.GetInteger();
                 break;
             case Token::OpenBracket:
+                tokens << "[" << reader.GetText();
+                break;
             case Token::CloseBracket:
+                tokens << "]" << reader.GetText();
+                break;
             case Token::OpenBrace:
+                tokens << "{" << reader.GetText();
+                break;
             case Token::CloseBrace:
-                tokens << reader.GetText();
+                tokens << "}" << reader.GetText();
                 break;
         }
         tokens << " ";

@@ -9,16 +9,6 @@ namespace {
 
 class MidiPlayerTest : public SoundTest {
   protected:
-    // One long note: 9600 ticks at 96 ticks to the half second.
-    static std::string MakeSong() {
-        const std::string track(
-            "\x00\xC0\x00"
-            "\x00\x90\x3C\x01"
-            "\xCB\x00\x80\x3C\x00"
-            "\x00\xFF\x2F\x00",
-            16);
-        return std::string("MThd\0\0\0\6\0\0\0\1\0\x60MTrk\0\0\0", 21) + char(track.size()) + track;
-    }
     ~MidiPlayerTest() override { player.StopMidi(); }
 
     bool PassesOver(double milliseconds) {

@@ -30,6 +30,15 @@ class SoundManagerTest : public SoundTest {
     SoundSample* bell = nullptr;
 };
 
+TEST_F(SoundManagerTest, FindsFilesHoweverTheyAreWritten) {
+    for (const char* const file : {"Half.wav", "VOLL.WAV", "caf\xC3\xA9.wav"})
+        game.Write(std::string("Sounds/") + file, MakeWave(std::vector<int16_t>(100, 100)));
+    for (const char* const name : {"half", "Voll", "caf\xE9"}) EXPECT_TRUE(manager->FindOrLoadSample(name)) << name;
+    game.Set(MachineConfig(), "Sounds Directory", "SOUNDS\\");
+    DirectoryManager::ReadFromConfigurationFiles();
+    EXPECT_TRUE(manager->FindOrLoadSample("HALF"));
+}
+
 TEST_F(SoundManagerTest, ControlledSoundsTakeTheChannelOfTheQuietestOther) {
     ASSERT_TRUE(bell);
     const SoundHandle controlled = Start(-9000, true);

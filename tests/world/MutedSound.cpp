@@ -1,6 +1,10 @@
 #include <SDL3/SDL_init.h>
+#include <SDL3/SDL_timer.h>
 
+#include "app/App.h"
+#include "sound/MidiPlayer.h"
 #include "sound/SoundManager.h"
+#include "tests/sound/WaveBytes.h"
 #include "tests/world/WorldTest.h"
 
 namespace {
@@ -15,6 +19,9 @@ class MutedSound : public WorldTest {
         theMusicSoundManager = std::make_unique<SoundManager>();
     }
     ~MutedSound() override {
+        theMidiPlayer.SetMidiMuted(false);
+        theMidiPlayer.StopMidi();
+        GetApp().myUseMidiMusicSystem = false;
         theMusicSoundManager.reset();
         theSoundManager.reset();
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
@@ -40,6 +47,27 @@ TEST_F(MutedSound, IsChangedByTwoMasks) {
     // What is not there makes no sound.
     theMusicSoundManager.reset();
     EXPECT_EQ(theWorld->Mute(3, 0), Music);
+}
+
+TEST_F(MutedSound, IsThatOfMidiMusicToo) {
+    GetApp().myUseMidiMusicSystem = true;
+    theMusicSoundManager.reset();
+    game.Write("Sounds/song.mid", MakeSong());
+    theMidiPlayer.SetVolume(0);
+    theMidiPlayer.PlayMidiFile("song", false);
+    const auto plays = [] {
+        for (int i = 0; i < 1000 && theMidiPlayer.GetPosition() == 0; ++i) SDL_Delay(5);
+        return theMidiPlayer.GetPosition() > 0;
+    };
+    EXPECT_EQ(theWorld->Mute(3, 0), Nothing);
+    ASSERT_TRUE(plays());
+    EXPECT_EQ(theWorld->Mute(1, 2), Music);
+    EXPECT_EQ(theMidiPlayer.GetPosition(), 0);
+    EXPECT_EQ(theWorld->Mute(3, 2), Nothing);
+    ASSERT_TRUE(plays());
+    theWorld->gameVariables.Get("engine_mute").SetInteger(1);
+    theWorld->Mute(3, 0);
+    EXPECT_EQ(theMidiPlayer.GetPosition(), 0);
 }
 
 TEST_F(MutedSound, ComesBackWithTheWorld) {

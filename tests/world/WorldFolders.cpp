@@ -4,9 +4,11 @@
 
 #include "app/App.h"
 #include "creature/histories/CreatureHistories.h"
+#include "display/galleries/MadeImages.h"
 #include "platform/Files.h"
 #include "script/compiler/MacroScript.h"
 #include "script/scriptorium/Scriptorium.h"
+#include "tests/display/SpriteBytes.h"
 #include "tests/world/WorldTest.h"
 
 using testing::ElementsAre;
@@ -50,6 +52,29 @@ TEST_F(WorldFolders, MoveUnusedFilesToTheAttic) {
     // A world that was not saved since then knows nothing of the move.
     ASSERT_TRUE(Load());
     EXPECT_TRUE(IsIn("Attic", "given up.s16"));
+}
+
+TEST_F(WorldFolders, LeaveTheImagesOfTheGameWhereTheyAre) {
+    game.Write("Images/wall.s16");
+    game.Write("Images/hand.c16");
+    // As happens when a creature's life names them as photographs.
+    theWorld->MarkFileForAttic(FilePath("wall.s16", ImagesDirectory));
+    theWorld->MarkFileForAttic(FilePath("hand.s32", ImagesDirectory));
+    for (int i = 0; i < 3; ++i) SaveAndLoad();
+    EXPECT_TRUE(Exists("Images/wall.s16"));
+    EXPECT_TRUE(Exists("Images/hand.c16"));
+}
+
+// The list of what scripts have made is younger than some games.
+TEST_F(WorldFolders, TakeOldPhotographsForWhatTheyAre) {
+    ASSERT_TRUE(theWorld->Save());
+    game.Write("Images/old.s16", MakeSpriteFile(1, {MakePlainImage(2, {1, 2})}));
+    game.Write("Images/shape.s16", MakeSpriteFile(1, {MakePlainImage(2, {0, 2})}));
+    game.Write("Images/steps.s16", MakeSpriteFile(1, {MakePlainImage(1, {1}), MakePlainImage(1, {1})}));
+    ASSERT_TRUE(Load());
+    EXPECT_TRUE(IsFreeForScripts("Old"));
+    EXPECT_FALSE(IsFreeForScripts("shape"));
+    EXPECT_FALSE(IsFreeForScripts("steps"));
 }
 
 TEST_F(WorldFolders, KeepPhotographsThatCameBackIntoALife) {

@@ -178,13 +178,13 @@ void CompoundAgent::GalleryReleasing(Gallery& gallery) {
 bool CompoundAgent::SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t part) const {
     const EntityImage* const image = FindImage(part);
     const std::shared_ptr<Bitmap> bitmap = image ? image->FindPoseBitmap(pose) : nullptr;
-    return bitmap && bitmap->SaveAsBmp(fileName, image->GetDrawnTint());
+    return !bitmap || bitmap->SaveAsBmp(fileName, image->GetDrawnTint());
 }
 
 bool CompoundAgent::SaveImageAsPng(int32_t pose, const std::string& fileName, int32_t part) const {
     const EntityImage* const image = FindImage(part);
     const std::shared_ptr<Bitmap> bitmap = image ? image->FindPoseBitmap(pose) : nullptr;
-    return bitmap && bitmap->SaveAsPng(fileName, image->GetDrawnTint());
+    return !bitmap || bitmap->SaveAsPng(fileName, image->GetDrawnTint());
 }
 
 void CompoundAgent::SetBlock(int32_t blockWidth, int32_t blockHeight, int32_t part) {

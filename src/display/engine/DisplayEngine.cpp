@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 #include <iostream>
 #include <utility>
@@ -114,9 +115,10 @@ bool DisplayEngine::NeedsSnapshot(bool offscreenOnly) const {
 
 void DisplayEngine::SaveScreenshot(const std::vector<uint32_t>& pixels, Size size) {
     const std::string path = std::exchange(screenshotPath, {});
-    if (!WritePngFile(path, pixels.data(), size.width, size.height)) {
-        std::cerr << "Window snapshot write failed: " << path << std::endl;
-    }
+    errno = EIO;
+    if (WritePngFile(path, pixels.data(), size.width, size.height)) return;
+    screenshotError = errno;
+    std::cerr << "Window snapshot write failed: " << path << std::endl;
 }
 
 float DisplayEngine::GetMeasuredFrameRate() const {

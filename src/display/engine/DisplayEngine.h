@@ -122,7 +122,12 @@ class DisplayEngine {
     // Puts the frame together, what floats in the view on top, and shows it.
     void PresentFrame(SceneView* view);
     // The next frame that is presented becomes a file as well.
-    void RequestScreenshot(const std::string& path) { screenshotPath = path; }
+    void RequestScreenshot(const std::string& path) {
+        screenshotPath = path;
+        screenshotError = 0;
+    }
+    // Why the last one could not be written, as errno has it; 0 when it was.
+    int GetScreenshotError() const { return screenshotError; }
     // A view that is no more cannot be drawn again by a transition.
     void ForgetView(const SceneView& view);
 
@@ -290,7 +295,8 @@ class DisplayEngine {
     LoadingProgress progress;
     float brightenAmount = 0;
     int32_t deviceGeneration = 0;
-    std::string screenshotPath;       // empty: none requested
+    std::string screenshotPath;  // empty: none requested
+    int screenshotError = 0;
     SceneView* windowView = nullptr;  // the last one drawn for the window
 
   private:

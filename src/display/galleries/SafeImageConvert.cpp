@@ -6,6 +6,7 @@
 #include <set>
 #include <thread>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "common/Exceptions.h"
@@ -107,6 +108,11 @@ bool Replace(const std::string& path, std::string_view bytes) {
     return false;
 }
 
+std::vector<std::string>& GetUnconvertedImages() {
+    static std::vector<std::string> images;
+    return images;
+}
+
 std::string DescribeFailure(const std::string& path, int error) {
     return "Failed to copy converted '" + path + "' back to '" + path + "' (after " + std::to_string(maxAttempts) +
            " attempts):\n  System error (" + std::to_string(error) + "): " + platform::GetErrorText(error) + "\n";
@@ -134,5 +140,10 @@ bool SafeImageConvert(const std::string& path) {
     }
     std::cerr << report << "\n";
     FlightRecorder::Log(FlightRecorder::Error, "%s", report);
+    GetUnconvertedImages().push_back(path);
     return false;
+}
+
+std::vector<std::string> TakeUnconvertedImages() {
+    return std::exchange(GetUnconvertedImages(), {});
 }

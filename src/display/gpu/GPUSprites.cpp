@@ -134,13 +134,22 @@ void GPUDisplayEngine::DrawOutline(const TextureView& image, const Quad& shape, 
 bool GPUDisplayEngine::GrowOutline(const TextureView& image, const Quad& shape, Vector2 box, int32_t radius) {
     const float border = float(radius + 2);
     const FloatRect& place = shape.place;
-    const Vector2 corner = {std::floor((place.left + place.right - box.x) / 2) - border,
-                            std::floor((place.top + place.bottom - box.y) / 2) - border};
-    const Vector2 size = {std::ceil(box.x) + 2 * border + 1, std::ceil(box.y) + 2 * border + 1};
+    const DrawCanvas outer = batcher.GetCanvas();
+    // Only what can be seen: sprites may be far larger than the screen.
+    const Vector2 corner = {
+        std::floor(std::max((place.left + place.right - box.x) / 2, -outer.offset.x / outer.scale.x)) - border,
+        std::floor(std::max((place.top + place.bottom - box.y) / 2, -outer.offset.y / outer.scale.y)) - border};
+    const Vector2 end = {std::ceil(std::min((place.left + place.right + box.x) / 2,
+                                            (float(outer.size.width) - outer.offset.x) / outer.scale.x)) +
+                             border,
+                         std::ceil(std::min((place.top + place.bottom + box.y) / 2,
+                                            (float(outer.size.height) - outer.offset.y) / outer.scale.y)) +
+                             border};
+    const Vector2 size = end - corner;
+    if (size.x <= 0 || size.y <= 0) return true;
     const Size pixels = {int32_t(size.x), int32_t(size.y)};
     if (!MakeSharedPicture(outlineShape, pixels) || !MakeSharedPicture(outlineRows, pixels)) return false;
 
-    const DrawCanvas outer = batcher.GetCanvas();
     const FloatRect whole = {0, 0, size.x, size.y};
     const auto begin = [this](const GPUTexture& picture, Vector2 offset) {
         batcher.SetCanvas({.target = picture.Get(), .size = picture.GetSize(), .offset = offset});

@@ -58,13 +58,17 @@ TokenReader::Token TokenReader::Next() {
         case '%':
             return ReadBinary();
         case '[':
-            return TakeAs(Token::OpenBracket, 1);
+            ++position;
+            return Token::OpenBracket;
         case ']':
-            return TakeAs(Token::CloseBracket, 1);
+            ++position;
+            return Token::CloseBracket;
         case '{':
-            return TakeAs(Token::OpenBrace, 1);
+            ++position;
+            return Token::OpenBrace;
         case '}':
-            return TakeAs(Token::CloseBrace, 1);
+            ++position;
+            return Token::CloseBrace;
         case '=':
             return TakeAs(Token::Comparison, 1, int32_t(Comparison::Equal));
         case '<':

@@ -3,6 +3,7 @@
 #include "common/FileNames.h"
 #include "common/Numbers.h"
 #include "display/engine/Lines.h"
+#include "display/galleries/MadeImages.h"
 #include "display/images/TintManager.h"
 #include "persistence/FilePath.h"
 #include "script/commands/Handlers.h"
@@ -189,7 +190,10 @@ void Command_IMGE(ZELKMachine& machine) {
     const std::string name = machine.FetchString();
     if (target.GetHandle().IsCreature()) return;
     if (!IsPlainName(name)) ThrowRunError(RunError::OutOfRange);
-    target->SaveGallery(FilePath(name + (target->UsesWideImageFormat() ? ".s32" : ".s16"), ImagesDirectory));
+    if (!IsFreeForScripts(name)) ThrowRunError(RunError::Message, DescribeOwnImage(name));
+    const FilePath file(name + (target->UsesWideImageFormat() ? ".s32" : ".s16"), ImagesDirectory);
+    target->SaveGallery(file);
+    if (file.Exists()) RememberMadeImage(file.GetPathForNewFile());
 }
 
 const RegisterHandlers registration = {

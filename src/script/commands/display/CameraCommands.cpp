@@ -1,6 +1,7 @@
 #include "agents/Agent.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
+#include "display/cameras/MapImage.h"
 #include "display/engine/DisplayEngine.h"
 #include "script/commands/Handlers.h"
 #include "world/map/Map.h"
@@ -111,8 +112,11 @@ float FloatRV_WZOM(ZELKMachine&) {
 
 // --- Drawing ---
 
+// Without the cabins of vehicles, which only the debug key shows.
 void Command_DMAP(ZELKMachine& machine) {
-    GetMainCamera().ShowDebugMap(machine.FetchInteger() != 0);
+    const bool isOn = machine.FetchInteger() != 0;
+    if (MapImage* const doors = GetMainCamera().GetMapImage()) doors->enabled = isOn;
+    if (!isOn) GetMainCamera().Refresh();
 }
 
 void Command_FRSH(ZELKMachine&) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cerrno>
 
 #include "agents/Agent.h"
 #include "common/ErrorReport.h"
@@ -7,10 +8,12 @@
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/RemoteCamera.h"
 #include "display/engine/DisplayEngine.h"
+#include "display/galleries/MadeImages.h"
 #include "display/galleries/SharedGallery.h"
 #include "display/images/SpriteFileWriter.h"
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
+#include "script/commands/files/FileErrors.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
 
@@ -36,6 +39,13 @@ int32_t FetchPlace(ZELKMachine& machine) {
 
 // --- Photographs ---
 
+// Agents will ask for the image by the same name, with the blanks and dots around it.
+std::string FetchImageName(ZELKMachine& machine) {
+    std::string name = "(" + machine.FetchString() + ")";
+    SanitiseFileName(name);
+    return name.substr(1, name.size() - 2);
+}
+
 bool SaveS16(RenderTarget& picture, const std::string& path) {
     std::vector<uint16_t> pixels;
     Size size;
@@ -52,24 +62,28 @@ bool SaveS32(RenderTarget& picture, const std::string& path) {
     return WriteS32File(path, {&image, 1});
 }
 
+[[noreturn]] void ThrowNoPhotograph(const char* source, const std::string& reason = "") {
+    constexpr int32_t Photograph = 0;
+    const std::string message = BuildErrorMessage("display_engine", 17, source);
+    throw Camera::CameraException(reason.empty() ? message : message + "\n" + reason, Photograph);
+}
+
 // Of a rectangle of the world at its own size, by a camera that is there for nothing else.
-bool TakePhotograph(const Rect& view, const std::string& path, bool (*save)(RenderTarget&, const std::string&)) {
+void TakePhotograph(const Rect& view, const std::string& path, bool (*save)(RenderTarget&, const std::string&),
+                    const char* source) {
     constexpr int32_t InFrontOfAll = 10000;
     RemoteCamera camera(view, view, "", InFrontOfAll);
     camera.Refresh();
     RenderTarget* const picture = camera.GetSprite().GetTarget();
-    return picture && save(*picture, path);
-}
-
-[[noreturn]] void ThrowNoPhotograph(const char* source) {
-    constexpr int32_t Photograph = 0;
-    throw Camera::CameraException(BuildErrorMessage("display_engine", 17, source), Photograph);
+    if (!picture) ThrowNoPhotograph(source);
+    errno = 0;
+    if (!save(*picture, path)) ThrowNoPhotograph(source, ReportUnwritten(path));
 }
 
 void MakePhotograph(ZELKMachine& machine, const char* extension, bool (*save)(RenderTarget&, const std::string&),
                     const char* source) {
     constexpr int32_t LongestSide = 65535;  // that a sprite file can hold
-    std::string name = FetchFileName(machine);
+    const std::string name = FetchImageName(machine);
     const int32_t x = FetchPlace(machine);
     const int32_t y = FetchPlace(machine);
     const int32_t width = machine.FetchInteger();
@@ -78,10 +92,10 @@ void MakePhotograph(ZELKMachine& machine, const char* extension, bool (*save)(Re
 
     if (name.empty() || width <= 0 || height <= 0 || width > LongestSide || height > LongestSide)
         ThrowNoPhotograph(source);
-    name += extension;
+    if (!IsFreeForScripts(name)) ThrowNoPhotograph(source, DescribeOwnImage(name));
     const Rect view = {x - width / 2, y - height / 2, x - width / 2 + width, y - height / 2 + height};
-    if (!TakePhotograph(view, FilePath(name, ImagesDirectory).GetPathForNewFile(), save)) ThrowNoPhotograph(source);
-    GetWorld().RecordCreatedFile(FilePath(name, ImagesDirectory));
+    TakePhotograph(view, FilePath(name + extension, ImagesDirectory).GetPathForNewFile(), save, source);
+    GetWorld().RecordCreatedFile(FilePath(name + extension, ImagesDirectory));
 }
 
 void Command_SNAP(ZELKMachine& machine) {
@@ -93,18 +107,19 @@ void Command_SN32(ZELKMachine& machine) {
 
 // Is the name taken, by a sprite file in any form?
 int32_t IntegerRV_SNAX(ZELKMachine& machine) {
-    return FilePath(FetchFileName(machine) + ".s16", ImagesDirectory).Exists();
+    return FilePath(FetchImageName(machine) + ".s16", ImagesDirectory).Exists();
 }
 
 // The world puts a photograph away that nobody shows any more.
 int32_t IntegerRV_LOFT(ZELKMachine& machine) {
-    const std::string name = FetchFileName(machine);
+    const std::string name = FetchImageName(machine);
     for (const char* const extension : {".s32", ".s16"}) {
         const FilePath file(name + extension, ImagesDirectory);
         // That very file: another form of it is no photograph.
         const std::string path = file.GetPathForNewFile();
         if (!Exists(path)) continue;
         if (IsImageFileInUse(path)) return 1;
+        if (!IsMadeImage(path)) ThrowNoPhotograph("DisplayHandlers::IntegerRV_LOFT", DescribeOwnImage(name));
         GetWorld().MarkFileForAttic(file);
         return 0;
     }
@@ -118,8 +133,11 @@ void Command_SNAW(ZELKMachine& machine) {
     const std::string name = FetchFileName(machine);
     if (name.empty()) ThrowRunError(RunError::OutOfRange);
     const FilePath file(name + ".png", JournalDirectory);
-    GetDisplayEngine().RequestScreenshot(file.GetPathForNewFile());
+    const std::string path = file.GetPathForNewFile();
+    GetDisplayEngine().RequestScreenshot(path);
     GetMainCamera().Render(true, false);
+    errno = GetDisplayEngine().GetScreenshotError();
+    if (errno != 0) ThrowUnwritten(path);
     GetWorld().RecordCreatedFile(file);
 }
 
@@ -135,10 +153,11 @@ void Command_PRNT(ZELKMachine& machine) {
     for (int32_t number = 1; number <= LastNumber; ++number) {
         const std::string path = GetJournalPath("print " + std::to_string(number) + ".png");
         if (Exists(path)) continue;
-        target->SaveImageAsPng(pose, path, machine.partNumber);
+        errno = 0;
+        if (!target->SaveImageAsPng(pose, path, machine.partNumber)) ThrowUnwritten(path);
         return;
     }
-    DebugPrint("PRNT: the journal is full of prints\n");
+    ThrowRunError(RunError::Message, "The journal is full of prints");
 }
 
 // With the extension, unless it has that already.
@@ -153,12 +172,16 @@ std::string FetchPicturePath(ZELKMachine& machine, const std::string& extension)
 void Command_BMPS(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const int32_t pose = machine.FetchInteger();
-    target->SaveImageAsBitmap(pose, FetchPicturePath(machine, ".bmp"), machine.partNumber);
+    const std::string path = FetchPicturePath(machine, ".bmp");
+    errno = 0;
+    if (!target->SaveImageAsBitmap(pose, path, machine.partNumber)) ThrowUnwritten(path);
 }
 void Command_PNGS(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const int32_t pose = machine.FetchInteger();
-    target->SaveImageAsPng(pose, FetchPicturePath(machine, ".png"), machine.partNumber);
+    const std::string path = FetchPicturePath(machine, ".png");
+    errno = 0;
+    if (!target->SaveImageAsPng(pose, path, machine.partNumber)) ThrowUnwritten(path);
 }
 
 const RegisterHandlers registration = {

@@ -10,6 +10,7 @@
 #include "platform/Files.h"
 #include "platform/LateWrites.h"
 #include "platform/Process.h"
+#include "script/commands/files/FileErrors.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
 
@@ -41,33 +42,49 @@ std::string GetJournalPath(int32_t owner, std::string name, bool create) {
 }
 
 // A world that is saved later counts on what its scripts have written.
-class JournalStream : public std::ofstream {
-  public:
-    JournalStream(const std::string& path, std::ios::openmode mode) : std::ofstream(path, mode), path(path) {}
-    ~JournalStream() override {
-        if (is_open()) platform::FlushLater(path);
+struct JournalEntry : std::ofstream {
+    JournalEntry(const std::string& path, std::ios::openmode mode)
+        : std::ofstream(path, std::ios::out | std::ios::binary | mode), path(path) {}
+    ~JournalEntry() override {
+        if (!path.empty()) platform::FlushLater(path);
     }
 
-  private:
-    std::string path;
+    const std::string path;
 };
+
+// With all that it still has to write.
+void CloseOutput(ZELKMachine& machine) {
+    if (auto* const entry = dynamic_cast<JournalEntry*>(machine.GetOutputStream())) {
+        entry->close();
+        if (!*entry) {
+            const std::string report = ReportUnwritten(entry->path);
+            machine.SetOutputStream(nullptr);
+            ThrowRunError(RunError::Message, report);
+        }
+    }
+    machine.SetOutputStream(nullptr);
+}
 
 void Command_OOPE(ZELKMachine& machine) {
     const int32_t owner = machine.FetchInteger();
     const std::string name = machine.FetchString();
     const auto mode = machine.FetchInteger() != 0 ? std::ios::app : std::ios::trunc;
     // The old file first: it may be the same one.
-    machine.SetOutputStream(nullptr);
-    const std::string path = GetJournalPath(owner, name, true);
-    machine.SetOutputStream(std::make_unique<JournalStream>(path, std::ios::out | std::ios::binary | mode));
+    CloseOutput(machine);
+    auto entry = std::make_unique<JournalEntry>(GetJournalPath(owner, name, true), mode);
+    if (!*entry) ThrowUnwritten(entry->path.empty() ? name : entry->path);
+    machine.SetOutputStream(std::move(entry));
 }
 
 void Command_OCLO(ZELKMachine& machine) {
-    machine.SetOutputStream(nullptr);
+    CloseOutput(machine);
 }
 
 void Command_OFLU(ZELKMachine& machine) {
-    GetOutput(machine).flush();
+    std::ostream& output = GetOutput(machine);
+    output.flush();
+    const auto* const entry = dynamic_cast<JournalEntry*>(&output);
+    if (entry && !*entry) ThrowUnwritten(entry->path);
 }
 
 void Command_IOPE(ZELKMachine& machine) {

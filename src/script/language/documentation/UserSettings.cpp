@@ -33,7 +33,7 @@ const DocumentationTable userSettings = {
     {"InterfaceScale", "Float", "1.0",
      "Scale for the floating interface layer, independent of the world zoom.  e.g. 2.0 keeps the GUI legible on a "
      "high-resolution display."},
-    {"UserShaders", "Integer", "1",
+    {"@UserShaders@", "Integer", "1",
      "When 1 (default), custom fragment shaders attached with @#SHDR@ (agents) or @#SHDM@ (metaroom backgrounds) are "
      "compiled and drawn on the GPU renderer.  Set to 0 to ignore them (agents and backgrounds draw plain).  Ignored "
      "by the SDL_Render backend, which never draws user shaders."},
@@ -141,7 +141,7 @@ const DocumentationTable userSettings = {
      "twice this."},
     {"DisableSound", "Integer", "0", "When non-zero, disable all audio output."},
     {"InitialVolume", "Integer", "100", "Startup volume as a percentage of maximum (e.g. 50 = 50%)."},
-    {"MusicMoodTracking", "Integer", "7",
+    {"@MusicMoodTracking@", "Integer", "7",
      "Bitfield selecting what the generated (MNG) music reacts to.  Bit 0 (1) tracks the vivizadav' mood, bit 1 (2) "
      "their fear, and bit 2 (4) the @#THRT@ of agents on screen.  Fear and agent threat both set the music's threat "
      "level, which follows whichever is higher.  7 = all three (default), 3 = mood and fear only (the original engine "

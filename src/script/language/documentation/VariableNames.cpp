@@ -34,9 +34,9 @@ const DocumentationTable gameVariables = {
     {"@engine_plane_for_lines@", "Integer", "9998",
      "This sets the plane for lines drawn on entity images. This includes Connective agent lines and the debug cabins"},
     {"@engine_synchronous_learning@", "Integer", "0",
-     "By default learning is asynchronous, so the creature learns from all @#STIM@s.  Set to 1 to make the vivizadav "
-     "learn only from @#STIM@s caused by the action they are thinking about carried out by the agent their attention "
-     "is on."},
+     "By default learning is asynchronous, so the creature learns from all @#STIM WRIT@s.  Set to 1 to make the "
+     "vivizadav learn only from @#STIM WRIT@s caused by the action they are thinking about carried out by the agent "
+     "their attention is on."},
     {"@engine_metabolic_fairness@", "Integer", "0",
      "A sum of optional rules.  1 suppresses internally renewable ATP sources, keeps the implicit body's existing "
      "minimum heartbeat, and makes body failure force the normal death locus.  2 moves a creature to its next life "

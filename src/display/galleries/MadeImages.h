@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+
+// Images that scripts have made, in the game's folder of images: photographs, and sprite files that agents saved. A
+// list that lies there as well tells them from the game's own, which no script may write over or take away.
+
+// For a name without ending: true unless it belongs to an image of the game, in whatever form.
+bool IsFreeForScripts(const std::string& name);
+// Why it is not.
+std::string DescribeOwnImage(const std::string& name);
+bool IsMadeImage(const std::string& path);
+void RememberMadeImage(const std::string& path);
+
+// For games that have been played before there was a list: what may be a photograph is taken for one.
+bool HasListOfMadeImages();
+void StartListOfMadeImages(bool hasBeenPlayed);
