@@ -49,6 +49,8 @@ TEST_F(Flow, CallsSubroutines) {
         {"gsub twice outs \"b\" gsub twice stop subr twice reps 2 outs \"a\" repe retn", "aabaa"},
         {"gsub one outs \"3\" stop subr one outs \"1\" gsub two retn subr two outs \"2\" retn", "123"},
         {"goto there outs \"a\" subr there outs \"b\"", "b"},
+        // Each loop that is left so remains begun.
+        {"goto on subr on addv va00 1 doif va00 < 110000 loop goto on ever endi outv va00", "110000"},
         // Nobody runs into a subroutine.
         {"outs \"a\" subr here outs \"b\"", "a"},
         {"retn outs \"a\"", "[A loop or a subroutine ends here that has not begun]a"},

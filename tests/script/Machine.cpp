@@ -167,7 +167,7 @@ TEST_F(Machine, EndsScriptsThatNeverEnd) {
     } cases[] = {
         {"loop testnote 1 ever", "The script seemed frozen, and you have aborted it [loop "},
         {"inst goto here subr here goto here", "The script seemed frozen"},
-        {"gsub deeper subr deeper gsub deeper", "Loops and subroutines are nested too deeply"},
+        {"gsub deeper subr deeper gsub deeper", "The script seemed frozen"},
         {"retn", "A loop or a subroutine ends here that has not begun"},
         {"reps 7 retn repe", "A loop or a subroutine ends here"},
     };

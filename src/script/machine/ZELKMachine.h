@@ -342,7 +342,7 @@ class ZELKMachine : public PersistentObject {
     static CameraOwner FindCameraOwner(const Camera* camera);
     const Camera* GetCameraToWrite() const;
 
-    static constexpr size_t HighestStack = 100'000;
+    static constexpr size_t HighestStack = 10'000'000;
     [[noreturn]] static void ThrowTooDeep();
     [[noreturn]] static void ThrowNothingBegun();
 
