@@ -1,16 +1,17 @@
 #include <gtest/gtest.h>
 
 #include "display/images/BmpReader.h"
-#include "tests/Programs.h"
+#include "platform/Process.h"
 #include "tests/Support.h"
+#include "tools/makegame/MadeFolder.h"
+#include "tools/makegame/Sources.h"
 
 // Between the few that 16 bits a pixel can show.
 TEST(SceneSources, KeepTheirColoursOnTheWhole) {
     const TestFolder folder;
-    for (const char* const name : {"source/machine.cfg", "source/user.cfg"}) folder.Write(name, "");
-    folder.Write("source/scenes/sky.pic", "gallery sky bmp\nsize 128 128\nframe\n  rect 0 0 128 128 fill 9bcde9\n");
-    const ProgramEnd made = RunProgram("makegame", {folder / "source", folder / "made"}, folder.Path());
-    ASSERT_EQ(made.exitCode, 0) << made.output;
+    folder.Write("scenes/sky.pic", "gallery sky bmp\nsize 128 128\nframe\n  rect 0 0 128 128 fill 9bcde9\n");
+    MadeFolder made(folder / "made", platform::GetProgramPath());
+    MakePictures(folder / "scenes", "Backgrounds", made);
 
     int32_t width = 0, height = 0;
     const auto pixels = LoadBmpAsRgb565(folder / "made/Backgrounds/sky.bmp", width, height);
