@@ -89,7 +89,7 @@ TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
         while (!HasFailure() && game.Run("outv wzom outs \" \" outv cmry") != zoomAndMiddle) continue;
     };
     waitForView("1.000000 600");
-    screen.ResizeWindow(windows[0].id, {1280, 600});
+    screen.ResizeWindow(windows[0].id, {1250, 600});
     waitForView("1.250000 660");
     screen.ResizeWindow(windows[0].id, {400, 300});
     waitForView("0.500000 600");

@@ -92,7 +92,10 @@ void SkeletalCreature::StandInRooms() {
     const bool movesRight = prevUpFootPoint.x < upFootPoint.x;
     const FloatRect span = {movesRight ? prevUpFootPoint.x : box.left, std::min(prevBoxTop, box.top),
                             movesRight ? box.right : prevUpFootPoint.x, std::max(prevUpFootPoint.y, upFootPoint.y)};
-    const std::vector<RoomWithOffset>& rooms = GatherRooms(span);
+    // The foot behind may stand in another room than what moves.
+    const FloatRect reach = {std::min(span.left, downFootPoint.x), span.top, std::max(span.right, downFootPoint.x),
+                             std::max(span.bottom, downFootPoint.y)};
+    const std::vector<RoomWithOffset>& rooms = GatherRooms(reach);
 
     float shift = 0;
     const bool isBlocked = map.FindWallPushOut(rooms, permeability, span, movesRight, shift);
