@@ -13,7 +13,7 @@ namespace {
 
 class AgentArchive : public AgentTest {
   protected:
-    static std::string Save(const Agent& saved, int32_t version = 66) {
+    static std::string Save(const Agent& saved, int32_t version = QuillarksArchive::CurrentVersion) {
         std::ostringstream stream;
         QuillarksArchive archive(stream, version);
         archive.SetCloneMode(QuillarksArchive::CloneAlone);
@@ -29,7 +29,7 @@ class AgentArchive : public AgentTest {
         archive.Read(read);
         return read;
     }
-    AgentHandle Copy(int32_t version = 66) { return Load(Save(agent, version)); }
+    AgentHandle Copy(int32_t version = QuillarksArchive::CurrentVersion) { return Load(Save(agent, version)); }
 
     // Every stored field of the agent has a value of its own that it has not at first.
     void FillFields();
@@ -100,7 +100,7 @@ TEST_F(AgentArchive, GivesBackWhatWasStored) {
 TEST_F(AgentArchive, OldVersionsHoldLess) {
     FillFields();
     agent.soundName = "Rain";
-    const AgentHandle old = Copy(39);
+    const AgentHandle old = Copy(QuillarksArchive::CompatibleVersion);
     const Agent& copy = old.AsAgent();
     EXPECT_TRUE(copy.onFloor);
     EXPECT_FALSE(copy.floatsWithCamera || copy.held);
@@ -113,7 +113,7 @@ TEST_F(AgentArchive, OldVersionsHoldLess) {
     old.AsAgent().MakeGarbage();
 
     agent.soundName = "waterfall";
-    const AgentHandle newer = Copy(62);
+    const AgentHandle newer = Copy(Since::FloorContact);
     EXPECT_EQ(newer.AsAgent().soundName, "");
     EXPECT_FALSE(newer.AsAgent().onFloor);
     EXPECT_EQ(newer.AsAgent().requestedEmission.property, 25);

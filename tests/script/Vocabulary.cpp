@@ -14,7 +14,7 @@ using testing::ElementsAre;
 
 namespace {
 
-ZELKDescription Assemble(int32_t dialect = 0, const std::string& modules = "") {
+ZELKDescription Assemble(Dialect dialect = Dialect::Standard, const std::string& modules = "") {
     ZELKDescription description;
     RegisterLanguageTables(description, {dialect, "2.296 (LX 7.16)", modules});
     return description;
@@ -231,16 +231,17 @@ TEST(Vocabulary, FollowsTheDialect) {
         {IntegerTable, "VOLM", {"i", "i", "i"}, {"channel", "module", "channel"}},
         {14, "DULL", {"isiddi", "isiddi", "isiddii"}, {"rel_plane", "rel_plane", "number_of_images"}},
     };
-    for (int32_t dialect = 0; dialect < 3; ++dialect) {
+    for (const Dialect dialect : {Dialect::Standard, Dialect::Mossbrook, Dialect::Brinelings}) {
+        const auto number = size_t(dialect);
         const ZELKDescription language = Assemble(dialect);
         for (const auto& each : cases) {
-            SCOPED_TRACE(std::string(each.name) + " in dialect " + std::to_string(dialect));
+            SCOPED_TRACE(std::string(each.name) + " in dialect " + std::to_string(number));
             const CommandDescription* const word = language.FindByName(each.kind, each.name);
             ASSERT_TRUE(word);
-            EXPECT_EQ(word->parameterTypes, each.types[dialect]);
-            EXPECT_EQ(Split(word->parameterNames).back(), each.lastParameter[dialect]);
+            EXPECT_EQ(word->parameterTypes, each.types[number]);
+            EXPECT_EQ(Split(word->parameterNames).back(), each.lastParameter[number]);
         }
-        const bool hasModules = dialect == 1;
+        const bool hasModules = dialect == Dialect::Mossbrook;
         EXPECT_EQ(language.FindByName(CommandTable, "VOLM")->helpText.find("second parameter") != std::string::npos,
                   hasModules);
         EXPECT_EQ(language.FindByName(IntegerTable, "VOLM")->helpText.find("(module 1)") != std::string::npos,
@@ -250,7 +251,7 @@ TEST(Vocabulary, FollowsTheDialect) {
 
 TEST(Vocabulary, NamesVersionCategoriesAndEvents) {
     EXPECT_EQ(Assemble().versionText, "2.296 (LX 7.16)");
-    EXPECT_EQ(Assemble(0, "netzandor 3").versionText, "2.296 (LX 7.16) (netzandor 3)");
+    EXPECT_EQ(Assemble(Dialect::Standard, "netzandor 3").versionText, "2.296 (LX 7.16) (netzandor 3)");
 
     const ZELKDescription& language = GetLanguage();
     ASSERT_EQ(language.categoryNames.size(), size_t(WordCategory::Count));

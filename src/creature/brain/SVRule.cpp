@@ -93,7 +93,7 @@ bool SVRule::Write(QuillarksArchive& archive) const {
 }
 
 bool SVRule::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     for (Entry& entry : entries) {
         archive.Read(entry);
         archive.CheckRange(uint32_t(entry.opcode) < opcodeCount && uint32_t(entry.operandType) < operandTypeCount &&

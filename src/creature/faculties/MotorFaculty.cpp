@@ -7,6 +7,7 @@
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
+#include "common/Dialect.h"
 #include "common/Random.h"
 #include "creature/AgentCategories.h"
 #include "creature/brain/Brain.h"
@@ -68,7 +69,7 @@ bool MotorFaculty::Read(QuillarksArchive& archive) {
         archive.Read(action.latency);
         archive.ReadFloatRefTarget(action.level);
     }
-    if (archive.GetVersion() > 36) archive.Read(active);
+    if (archive.GetVersion() >= Since::MotorActivity) archive.Read(active);
     return true;
 }
 
@@ -183,7 +184,7 @@ void MotorFaculty::Decide(bool hasItChanged) {
 
 // Things may know better than the creature what it does with them.
 bool MotorFaculty::StartObjectScript(const AgentHandle& it, int32_t action) const {
-    if (!GetApp().myItOverrideScripts || GetApp().myDialect == 1 || !it.IsValid() || it.IsCreature() ||
+    if (!GetApp().myItOverrideScripts || myDialect == Dialect::Mossbrook || !it.IsValid() || it.IsCreature() ||
         !NeedsObject(action))
         return false;
     const Classifier& kind = FindAgent(it)->GetClassifier();

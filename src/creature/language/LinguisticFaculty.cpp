@@ -103,7 +103,7 @@ bool LinguisticFaculty::Read(QuillarksArchive& archive) {
         }
     }
     archive.Read(speechDelay);
-    if (archive.GetVersion() >= 35) archive.Read(pendingOrder);
+    if (archive.GetVersion() >= Since::PendingOrders) archive.Read(pendingOrder);
     voiceAge = -1;
     return true;
 }

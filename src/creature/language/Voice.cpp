@@ -133,7 +133,7 @@ bool Voice::Write(QuillarksArchive& archive) const {
 }
 
 bool Voice::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Read(letterMasks);
     for (int32_t sound = 0; sound < SoundCount; ++sound) {
         archive.Read(sounds[sound]);
