@@ -1,16 +1,16 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <algorithm>
 #include <set>
+#include <span>
 #include <sstream>
 
 #include "script/language/HandlerRegistry.h"
 #include "script/language/HtmlDocumentation.h"
 #include "script/language/LanguageAssembly.h"
 #include "script/language/ZELKDescription.h"
-
-using testing::ElementsAre;
 
 namespace {
 
@@ -40,6 +40,15 @@ std::vector<std::string> Split(std::string_view text) {
     return {std::istream_iterator<std::string>(words), {}};
 }
 
+// How many words each table has had since scripts are saved. New ones come behind them.
+constexpr size_t knownCounts[] = {284, 174, 311, 73, 49, 24, 5, 2,  4,  4, 4, 4, 5, 8, 13, 18, 9, 6, 1,
+                                  2,   12,  5,   5,  8,  1,  5, 18, 10, 3, 1, 1, 6, 3, 2,  12, 6, 5};
+
+bool IsNew(const CommandDescription& word) {
+    const auto table = size_t(word.tableIndex);
+    return table >= std::size(knownCounts) || size_t(word.id) >= knownCounts[table];
+}
+
 int32_t GetId(int32_t table, std::string_view name) {
     const CommandDescription* const word = GetLanguage().FindByName(table, name);
     return word ? word->id : -1;
@@ -47,13 +56,20 @@ int32_t GetId(int32_t table, std::string_view name) {
 
 }  // namespace
 
-TEST(Vocabulary, HasAllWordsAtTheirNumbers) {
-    const ZELKDescription language = Assemble();
-    std::vector<size_t> sizes;
-    for (const ZELKDescription::Table& table : language.GetTables()) sizes.push_back(table.size());
-    EXPECT_THAT(sizes, ElementsAre(301, 181, 311, 73, 52, 25, 5, 2, 4, 4, 4, 4, 5, 8, 13, 18, 9, 6, 1, 2, 12, 5, 5, 8,
-                                   1, 5, 18, 10, 3, 1, 1, 6, 3, 2));
+// Saved scripts are compiled anew when they are read, and refused when their code is not as long as it was: words stay,
+// with the same operands.
+TEST(Vocabulary, KeepsTheWordsOfSavedScripts) {
+    std::string words;
+    for (size_t i = 0; i < std::size(knownCounts); ++i) {
+        const ZELKDescription::Table& table = GetLanguage().GetTable(int32_t(i));
+        ASSERT_GE(table.size(), knownCounts[i]) << "a word of table " << i << " is gone";
+        for (const CommandDescription& word : std::span(table).first(knownCounts[i]))
+            words.append(word.name).append(" ").append(word.parameterTypes).append("\n");
+    }
+    EXPECT_EQ(crc32(0, reinterpret_cast<const Bytef*>(words.data()), uInt(words.size())), 0xF28A8328);
+}
 
+TEST(Vocabulary, HasAllWordsAtTheirNumbers) {
     const struct {
         int32_t table;
         std::string_view name;
@@ -67,21 +83,13 @@ TEST(Vocabulary, HasAllWordsAtTheirNumbers) {
         {CommandTable, "TARG", 20},
         {CommandTable, "OUTL", 249},
         {CommandTable, "JECT", 283},
-        {CommandTable, "NEW:", 284},
-        {CommandTable, "_CD_", 300},
-        {CommandTable, "NET:", 301},
         {IntegerTable, "TOUC", 20},
         {IntegerTable, "VOLM", 164},
         {IntegerTable, "FMCT", 173},
-        {IntegerTable, "MON:", 174},
-        {IntegerTable, "PAT:", 180},
-        {IntegerTable, "NET:", 181},
         {FloatTable, "DIST", 25},
         {FloatTable, "VARC", 72},
         {StringTable, "ZELK", 21},
-        {StringTable, "PRT:", 51},
         {AgentTable, "TARG", 0},
-        {AgentTable, "PRT:", 24},
         // These families have one function each, which goes by the number.
         {VariableTable, "VA00", 0},
         {VariableTable, "VA99", 99},
@@ -144,7 +152,7 @@ TEST(Vocabulary, KeepsSubcommandsInTheOrderOfTheirOperations) {
         EXPECT_FALSE(parent->lxOnly);
         std::vector<std::string> found;
         for (const CommandDescription& word : GetLanguage().GetTable(parent->subTableIndex)) {
-            found.emplace_back(word.name);
+            if (!IsNew(word)) found.emplace_back(word.name);
             EXPECT_EQ(word.GetFullName(), std::string(parentName) + " " + std::string(word.name));
             EXPECT_EQ(word.GetKind(), kind);
             EXPECT_EQ(word.handlers, CommandHandlers());
@@ -213,7 +221,7 @@ TEST(Vocabulary, MarksTheWordsOfThisEdition) {
 
     std::set<std::string> marked;
     ForEachWord([&](const CommandDescription& word) {
-        if (word.lxOnly) marked.insert(std::to_string(word.GetKind()) + " " + word.GetFullName());
+        if (word.lxOnly && !IsNew(word)) marked.insert(std::to_string(word.GetKind()) + " " + word.GetFullName());
     });
     EXPECT_EQ(marked, expected);
 }
@@ -328,5 +336,5 @@ TEST(Vocabulary, EveryWordIsCarriedOut) {
         if (HandlerRegistry::Find(TableKind(word.GetKind()), word.GetFullName()) == CommandHandlers())
             missing += " " + word.GetFullName() + ",";
     });
-    if (!missing.empty()) GTEST_SKIP() << "Without a function, scripts stop with an error at:" << missing;
+    EXPECT_EQ(missing, "") << "Without a function, scripts stop with an error there";
 }
