@@ -1,8 +1,8 @@
 #include <algorithm>
-#include <cctype>
 #include <cstring>
 
 #include "agents/manager/AgentManager.h"
+#include "common/Characters.h"
 #include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "creature/body/SkeletalCreature.h"
@@ -148,14 +148,14 @@ void SkeletalCreature::CheckPoses() {
     CleanPose(currentPose);
     // That one is a pose which the parts have: it leaves none open.
     for (size_t place = 0; place < PoseLength; ++place)
-        if (!std::isdigit(uint8_t(currentPose[place]))) currentPose[place] = place == 0 ? char('0' + int(facing)) : '1';
+        if (!IsDigit(currentPose[place])) currentPose[place] = place == 0 ? char('0' + int(facing)) : '1';
 
     for (AnimationString& gait : gaitTable) {
         gait.back() = 0;
         QuillarksArchive::CheckRange(IsAnimation(gait));
     }
     animationString.back() = 0;
-    if (!std::isdigit(uint8_t(animationString[0]))) return StopAnimation();
+    if (!IsDigit(animationString[0])) return StopAnimation();
     // The cursor stands on a number or behind the last one.
     const auto length = int32_t(std::strlen(animationString.data()));
     QuillarksArchive::CheckRange(IsAnimation(animationString) && animationCursor >= 0 && animationCursor <= length &&

@@ -30,10 +30,6 @@ const RegisterPersistent<MotorFaculty> registration("MotorFaculty");
 // How a decision was carried out.
 enum Outcome : int32_t { OwnScript = 0, ObjectScript = 1, NothingToDoItTo = 2, NoScript = 3 };
 
-float DrawFraction() {
-    return float((NextRandom() >> 16) & ~1u) / 65535;
-}
-
 const Agent* FindAgent(const AgentHandle& agent) {
     return agent.Get();
 }
@@ -128,7 +124,7 @@ bool MotorFaculty::ActInvoluntarily() {
         InvoluntaryAction& action = involuntary[size_t(i)];
         if (action.latency > 0) {
             --action.latency;
-        } else if (const float draw = DrawFraction(); action.level > draw && action.level > highest) {
+        } else if (const float draw = RandomFloat(0, 1); action.level > draw && action.level > highest) {
             chosen = i;
             highest = action.level;
         }
