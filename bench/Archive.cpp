@@ -33,7 +33,7 @@ const std::vector<Record>& Records() {
 }
 
 void WriteRecords(std::ostream& stream) {
-    QuillarksArchive archive(stream, 66);
+    QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
     for (const Record& record : Records()) {
         for (const int32_t number : record.numbers) archive.Write(number);
         archive.WriteString(letters.substr(record.numbers[0] & 15, record.textLength));

@@ -64,7 +64,7 @@ std::vector<std::string> MakeSeeds() {
     PrepareWorld();
     Agent& carrier = AddAgent(1);
     Agent& passenger = AddAgent(2);
-    std::vector<std::string> seeds = {Save(carrier, 39)};
+    std::vector<std::string> seeds = {Save(carrier, QuillarksArchive::CompatibleVersion)};
     auto input = std::make_unique<InputPort>(carrier.GetSelfHandle(), "in", "", Vector2{1, 2}, 1000);
     auto output = std::make_unique<OutputPort>(passenger.GetSelfHandle(), "out", "", Vector2{3, 4});
     input->ConnectTo(*output);
@@ -74,7 +74,9 @@ std::vector<std::string> MakeSeeds() {
     passenger.namedVariables[ZELKVar("home")].SetAgent(carrier.GetSelfHandle());
     carrier.ExecuteScriptForEvent(1000, ZELKVar(passenger.GetSelfHandle()), ZELKVar(1), ZELKVar("two"));
     for (int tick = 0; tick < 2; ++tick) carrier.Update();
-    for (const int32_t version : {39, 62, 66}) seeds.push_back(Save(carrier, version));
+    const int32_t versions[] = {QuillarksArchive::CompatibleVersion, Since::FloorContact,
+                                QuillarksArchive::CurrentVersion};
+    for (const int32_t version : versions) seeds.push_back(Save(carrier, version));
     for (const AgentHandle& agent : {passenger.GetSelfHandle(), carrier.GetSelfHandle()})
         GetAgentManager().KillAgent(agent);
     GetAgentManager().FlushRemovals();

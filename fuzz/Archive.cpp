@@ -35,7 +35,7 @@ std::string WriteNodes(int32_t version) {
 // The values in the open, where damage hits sizes and numbers, and the same as stored.
 std::vector<std::string> MakeSeeds() {
     std::vector<std::string> seeds;
-    for (const int32_t version : {66, 2}) {
+    for (const int32_t version : {QuillarksArchive::CurrentVersion, Since::Oldest - 1}) {
         seeds.push_back(WriteNodes(version));
         seeds.push_back(UnpackArchive(seeds.back()));
     }
@@ -45,7 +45,7 @@ std::vector<std::string> MakeSeeds() {
 // Every object can be reached, and written again.
 void Use(const TestNode* node) {
     std::ostringstream stream;
-    QuillarksArchive archive(stream, 66);
+    QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
     archive.WriteObject(node);
     archive.Close();
 }

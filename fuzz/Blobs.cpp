@@ -38,7 +38,7 @@ std::vector<std::string> MakeSeeds() {
     agent->variables[3].SetAgent(held);
     agent->floatDependents = {held};
     std::vector<std::string> seeds;
-    for (const int32_t version : {39, 66})
+    for (const int32_t version : {QuillarksArchive::CompatibleVersion, QuillarksArchive::CurrentVersion})
         seeds.push_back(SavePayload(
             [&held](QuillarksArchive& archive) {
                 archive.SetCloneMode(QuillarksArchive::CloneAlone);

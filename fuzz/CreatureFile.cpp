@@ -19,7 +19,7 @@ std::vector<std::string> MakeCreatureSeeds() {
     PrepareCreatureWorld();
     std::vector<std::string> seeds;
     for (const AgentHandle& creature : {MakeSkeleton(), MakePlainCreature()}) {
-        for (const int32_t version : {39, 66})
+        for (const int32_t version : {QuillarksArchive::CompatibleVersion, QuillarksArchive::CurrentVersion})
             seeds.push_back(SavePayload(
                 [&](QuillarksArchive& archive) {
                     archive.SetCloneMode(QuillarksArchive::CloneAlone);

@@ -35,7 +35,9 @@ std::vector<std::string> MakeSeeds() {
     shared.SetShader("glow", {});
     const ClonedEntityImage own({path, AnyPath}, 5, {10, 20}, 1, 2);
     std::vector<std::string> seeds;
-    for (const int32_t version : {39, 48, 66})
+    const int32_t versions[] = {QuillarksArchive::CompatibleVersion, Since::OutlineWidths,
+                                QuillarksArchive::CurrentVersion};
+    for (const int32_t version : versions)
         for (const EntityImage* const saved : std::initializer_list<const EntityImage*>{&shared, &own})
             seeds.push_back(SavePayload([&](QuillarksArchive& archive) { archive.WriteObject(saved); }, version));
     return seeds;
@@ -57,7 +59,7 @@ void Run(const std::string& input) {
         image->ShowPose(1);
         image->SetBase(1);
         image->SetPosition({5, 5});
-        SavePayload([&](QuillarksArchive& archive) { archive.WriteObject(image); }, 48);
+        SavePayload([&](QuillarksArchive& archive) { archive.WriteObject(image); }, Since::OutlineWidths);
     } catch (const BasicException&) {
     }
 }

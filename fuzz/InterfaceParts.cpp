@@ -59,7 +59,7 @@ std::vector<std::string> MakeSeeds() {
     typed.SetText("a\nb");
     TranslatedCharTarget::SetFocus(&typed);
     std::vector<std::string> seeds;
-    for (const int32_t version : {39, 66})
+    for (const int32_t version : {QuillarksArchive::CompatibleVersion, QuillarksArchive::CurrentVersion})
         for (const CompoundPart* const part :
              std::initializer_list<const CompoundPart*>{&button, &graph, &fixed, &typed})
             seeds.push_back(SavePayload([&](QuillarksArchive& archive) { archive.WriteObject(part); }, version));
@@ -91,7 +91,7 @@ void Run(const std::string& input) {
                 text->OnTranslatedChar(code);
         }
         if (auto* const text = dynamic_cast<UITextPart*>(part.get())) text->ShowPage(text->CountPages() - 1);
-        SavePayload([&](QuillarksArchive& archive) { archive.WriteObject(part); }, 48);
+        SavePayload([&](QuillarksArchive& archive) { archive.WriteObject(part); }, Since::OutlineWidths);
     } catch (const BasicException&) {
     }
     part.reset();

@@ -28,9 +28,10 @@ static std::vector<std::string> MakeSeeds() {
     }
     map.SetLinkStrength(0, 5, 50);
     map.SetRoomProperty(1, 2, 0.5f);
-    std::vector<std::string> seeds = {SaveMap(map, 3), SaveMap(map, 39), SaveMap(map, 58)};
+    std::vector<std::string> seeds = {SaveMap(map, Since::Oldest), SaveMap(map, QuillarksArchive::CompatibleVersion),
+                                      SaveMap(map, Since::Seams - 1)};
     map.SetMetaRoomWrap(1, true);
-    seeds.push_back(SaveMap(map, 66));
+    seeds.push_back(SaveMap(map, QuillarksArchive::CurrentVersion));
     return seeds;
 }
 

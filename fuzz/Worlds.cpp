@@ -115,12 +115,14 @@ std::string SaveWorld(int32_t version) {
 std::vector<std::string> MakeSeeds() {
     PrepareGame();
     MakeWorld();
-    std::vector<std::string> seeds = {SaveWorld(66)};
+    std::vector<std::string> seeds = {SaveWorld(QuillarksArchive::CurrentVersion)};
     FillWorld();
-    for (const int32_t version : {39, 66}) seeds.push_back(SaveWorld(version));
+    for (const int32_t version : {QuillarksArchive::CompatibleVersion, QuillarksArchive::CurrentVersion})
+        seeds.push_back(SaveWorld(version));
     MakeWorld();
     AddKinds();
-    for (const int32_t version : {39, 66}) seeds.push_back(SaveWorld(version));
+    for (const int32_t version : {QuillarksArchive::CompatibleVersion, QuillarksArchive::CurrentVersion})
+        seeds.push_back(SaveWorld(version));
     return seeds;
 }
 
@@ -139,7 +141,7 @@ void Run(const std::string& input) {
     MakeWorld();
     if (ReadWorld(input)) {
         for (int i = 0; i < 4; ++i) GetApp().RunTick();
-        SaveWorld(66);
+        SaveWorld(QuillarksArchive::CurrentVersion);
     }
     theWorld.reset();
 }

@@ -3,7 +3,7 @@
 
 #include "agents/Agent.h"
 #include "agents/SoundToken.h"
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "creature/genome/GenomeSlots.h"
 #include "creature/language/Voice.h"
 #include "display/cameras/MainCamera.h"
@@ -13,27 +13,6 @@
 #include "world/map/MapRecords.h"
 
 namespace {
-
-// The versions of archives that hold the thing first. Writers ask only for those above the oldest that they write.
-namespace Since {
-enum : int32_t {
-    Machines = 15,
-    NamedVariables = 21,
-    Motion = 22,
-    LateState = 25,
-    Flipping = 26,
-    Category = 27,
-    Core = 36,
-    CoreDisplay = 37,
-    ManyProperties = 40,
-    FloatingMark = 47,
-    HeldMark = 56,
-    FloorContact = 62,
-    LongSoundNames = 63,
-    Threat = 65,
-    SoundRange = 66,
-};
-}  // namespace Since
 
 // The runs of fields that writer and reader treat alike, each in its order.
 
@@ -113,6 +92,15 @@ void TransferCore(Self& agent, Transfer transfer) {
 // Of agents that have never spoken.
 const Voice silence;
 
+bool IsNewKind(const ZELKVar& value) {
+    return value.IsList() || value.IsBlob();
+}
+
+bool HoldsNewKind(const ZELKMachine& machine) {
+    return IsNewKind(machine.from) || IsNewKind(machine.p1) || IsNewKind(machine.p2) ||
+           std::ranges::any_of(machine.localVariables, IsNewKind);
+}
+
 }  // namespace
 
 bool Agent::Write(QuillarksArchive& archive) const {
@@ -163,9 +151,22 @@ bool Agent::Write(QuillarksArchive& archive) const {
     return true;
 }
 
+// Whether the agent has anything that archives of the compatible version leave out: what Write adds for later ones.
+bool Agent::NeedsExtendedFormat() const {
+    constexpr int32_t highestOldProperty = 19;
+    constexpr size_t longestOldSoundName = 4;
+    const auto holdsNewKind = [](const auto& machine) { return HoldsNewKind(*machine); };
+    const auto isNamedNewKind = [](const auto& variable) { return IsNewKind(variable.second); };
+    return requestedEmission.property > highestOldProperty || appliedEmission.property > highestOldProperty ||
+           floatsWithCamera || held || soundAttenuation != 0 || threat != 0 || soundRangeMultiple != 1 ||
+           soundName.size() > longestOldSoundName || std::ranges::any_of(variables, IsNewKind) ||
+           std::ranges::any_of(namedVariables, isNamedNewKind) || std::ranges::any_of(machineStack, holdsNewKind) ||
+           std::ranges::any_of(machinePool, holdsNewKind) || (image && image->HasDrawingEffects());
+}
+
 bool Agent::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    if (version < 3 || archive.Get<int32_t>() != 0) return false;
+    if (version < Since::Oldest || archive.Get<int32_t>() != 0) return false;
     const auto read = [&archive](auto& field) { archive.Read(field); };
     TransferIdentity(*this, read);
     // Nobody stores such an agent: whoever finds one in an archive takes it out of the world.
@@ -240,7 +241,7 @@ bool Agent::ReadVoice(QuillarksArchive& archive) {
 
 void Agent::ReadLateState(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    const bool hasLateState = version >= Since::LateState || GetApp().myDialect == 1;
+    const bool hasLateState = version >= Since::LateState || myDialect == Dialect::Mossbrook;
     if (hasLateState) archive.Read(kept);
     category = version >= Since::Category ? archive.Get<int32_t>() : -1;
     if (version >= Since::Core)
@@ -254,7 +255,7 @@ void Agent::ReadLateState(QuillarksArchive& archive) {
 
 static int32_t GetStoredProperty(int32_t property, const QuillarksArchive& archive) {
     constexpr int32_t oldPropertyCount = 20;
-    return archive.GetVersion() < Since::ManyProperties && property >= oldPropertyCount ? -1 : property;
+    return archive.GetVersion() < Since::AllProperties && property >= oldPropertyCount ? -1 : property;
 }
 
 void Agent::WriteEmission(QuillarksArchive& archive) const {

@@ -219,26 +219,3 @@ float Agent::GetRotationPivotY(int32_t) const {
 const DrawOptions* Agent::GetDrawOptions() const {
     return image && image->sprite ? &image->sprite->options : nullptr;
 }
-
-// --- What old archives cannot hold ---
-
-static bool IsNewKind(const ZELKVar& value) {
-    return value.IsList() || value.IsBlob();
-}
-
-static bool HoldsNewKind(const ZELKMachine& machine) {
-    return IsNewKind(machine.from) || IsNewKind(machine.p1) || IsNewKind(machine.p2) ||
-           std::ranges::any_of(machine.localVariables, IsNewKind);
-}
-
-bool Agent::NeedsExtendedFormat() const {
-    constexpr int32_t highestOldProperty = 19;
-    constexpr size_t longestOldSoundName = 4;
-    const auto holdsNewKind = [](const auto& machine) { return HoldsNewKind(*machine); };
-    const auto isNamedNewKind = [](const auto& variable) { return IsNewKind(variable.second); };
-    return requestedEmission.property > highestOldProperty || appliedEmission.property > highestOldProperty ||
-           floatsWithCamera || held || soundAttenuation != 0 || threat != 0 || soundRangeMultiple != 1 ||
-           soundName.size() > longestOldSoundName || std::ranges::any_of(variables, IsNewKind) ||
-           std::ranges::any_of(namedVariables, isNamedNewKind) || std::ranges::any_of(machineStack, holdsNewKind) ||
-           std::ranges::any_of(machinePool, holdsNewKind) || (image && image->HasDrawingEffects());
-}

@@ -4,6 +4,7 @@
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
@@ -72,7 +73,7 @@ void Agent::TestChangedSize() {
     if (width == previousWidth && height == previousHeight) return;
     const bool mayStick = !unplaced && TestAttributes(SufferCollisions) && movementStatus == Autonomous &&
                           previousWidth > 0 && previousHeight > 0 && (kindFlags & CreatureKind) == 0 &&
-                          GetApp().myDialect != 1;
+                          myDialect != Dialect::Mossbrook;
     if (mayStick && !TestCurrentPosition(false))
         HandleRunError(ZELKMachineRunError(
             BuildErrorMessage("invalid_map_error", 0, "Agent::Update", RoundToInteger(previousWidth),

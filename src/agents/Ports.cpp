@@ -117,7 +117,7 @@ bool Port::Write(QuillarksArchive& archive) const {
 }
 
 bool Port::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Read(name);
     archive.Read(description);
     archive.Read(owner);
@@ -169,7 +169,7 @@ bool PortBundle::Write(QuillarksArchive& archive) const {
 }
 
 bool PortBundle::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Read(inputPorts, HighestNumber + 1);
     archive.Read(outputPorts, HighestNumber + 1);
     return true;

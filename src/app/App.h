@@ -122,8 +122,6 @@ class App {
     bool myIsPreview = false;
     bool myIsConfiguration = false;
     std::string myGameName;
-    // The dialect of the script language: 0, 1 or 2.
-    int32_t myDialect = 0;
 
     // --- Settings of the user ---
 

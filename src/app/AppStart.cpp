@@ -7,6 +7,7 @@
 #include "app/ScreenSaverWatchdog.h"
 #include "app/SystemDescription.h"
 #include "common/ConfigFile.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
 #include "common/pray/PrayManager.h"

@@ -2,6 +2,7 @@
 
 #include "app/App.h"
 #include "common/ConfigFile.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "common/Format.h"
 #include "display/cameras/MainCamera.h"
@@ -36,23 +37,23 @@ void PrintKeys(const std::string& name, const KeyBinding& keys) {
     PrintRow(name, list.empty() ? "(disabled)" : list, "N/A");
 }
 
-std::string DescribeDialect(int32_t dialect) {
+std::string DescribeDialect(Dialect dialect) {
     switch (dialect) {
-        case 0:
+        case Dialect::Standard:
             return "Standard (Ambervale / Tidewharf)";
-        case 1:
+        case Dialect::Mossbrook:
             return "Mossbrook (Mossbrook, Fernhollow, Pebbleton)";
-        case 2:
+        case Dialect::Brinelings:
             return "Direct Display (Brinelings)";
         default:
-            return "Unknown (Dialect " + std::to_string(dialect) + ")";
+            return "Unknown (Dialect " + std::to_string(int32_t(dialect)) + ")";
     }
 }
 
 void PrintSettings(const App& app) {
     DebugPrint("\n          Lantern Edition %s Configuration\n", App::GetEditionVersion());
     DebugPrint("          =================================\n");
-    DebugPrint("\n  Active dialect: %s\n\n", DescribeDialect(app.myDialect));
+    DebugPrint("\n  Active dialect: %s\n\n", DescribeDialect(myDialect));
     PrintRow("Setting", "Current", "Classic");
     PrintRow("-------", "-------", "-------");
     PrintSwitch("WASDScrolling", false, "N/A");

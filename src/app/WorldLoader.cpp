@@ -4,6 +4,7 @@
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
+#include "persistence/QuillarksArchive.h"
 #include "platform/Threads.h"
 #include "sound/MidiPlayer.h"
 #include "sound/music/MusicManager.h"
@@ -41,13 +42,13 @@ bool TryToLoad(const std::string& name, bool useBackup, bool treatVersion59As60,
 bool LoadWithSecondChances(const std::string& name, std::string& problems) {
     const auto log = [&](const char* text) { FlightRecorder::Log(FlightRecorder::Error, text, name); };
     if (TryToLoad(name, false, false, problems)) return true;
-    if (theWorld->archiveVersion == 59) {
+    if (theWorld->archiveVersion == Since::Seams) {
         log("World '%s' is marked version 59 and failed to read, trying it as version 60...");
         if (TryToLoad(name, false, true, problems)) return true;
     }
     log("World load failed for '%s', trying backup...");
     if (TryToLoad(name, true, false, problems)) return true;
-    if (theWorld->archiveVersion == 59) {
+    if (theWorld->archiveVersion == Since::Seams) {
         log("Backup world '%s' is marked version 59 and failed to read, trying it as version 60...");
         if (TryToLoad(name, true, true, problems)) return true;
     }

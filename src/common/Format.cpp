@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "common/Characters.h"
 #include "platform/SystemInfo.h"
 
 namespace {
@@ -22,7 +23,7 @@ struct Placeholder {
 
 bool ReadNumber(std::string_view format, size_t& at, int& number) {
     number = 0;
-    for (; at < format.size() && format[at] >= '0' && format[at] <= '9'; ++at) {
+    for (; at < format.size() && IsDigit(format[at]); ++at) {
         number = number * 10 + (format[at] - '0');
         if (number > largestWidth) return false;
     }

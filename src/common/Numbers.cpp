@@ -25,7 +25,7 @@ int32_t ReadInteger(std::string_view text) {
     if (at < text.size() && (text[at] == '-' || text[at] == '+')) ++at;
     constexpr int64_t limit = std::numeric_limits<int32_t>::max();
     int64_t number = 0;
-    for (; at < text.size() && text[at] >= '0' && text[at] <= '9'; ++at)
+    for (; at < text.size() && IsDigit(text[at]); ++at)
         if (number <= limit) number = number * 10 + (text[at] - '0');
     return negative ? int32_t(-std::min(number, limit + 1)) : int32_t(std::min(number, limit));
 }

@@ -46,7 +46,7 @@ bool Creature::Write(QuillarksArchive& archive) const {
 }
 
 bool Creature::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3 || !CompoundAgent::Read(archive)) return false;
+    if (archive.GetVersion() < Since::Oldest || !CompoundAgent::Read(archive)) return false;
     ReadIdentity(archive);
     ReadFaculties(archive);
     return true;

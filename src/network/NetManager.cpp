@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "common/Characters.h"
 #include "network/NetLog.h"
 #include "platform/Files.h"
 
@@ -44,15 +45,14 @@ std::string FormatUserId(const ZandorId& id) {
 ZandorId ParseUserId(std::string_view text) {
     const size_t plus = text.find('+');
     if (plus == 0 || plus == std::string_view::npos || plus + 1 == text.size()) return {};
-    const auto isDigit = [](char character) { return character >= '0' && character <= '9'; };
     uint32_t number = 0;
     for (const char digit : text.substr(0, plus)) {
-        if (!isDigit(digit)) return {};
+        if (!IsDigit(digit)) return {};
         number = number * 10 + uint32_t(digit - '0');
     }
     int32_t part = 0;
     for (const char digit : text.substr(plus + 1)) {
-        if (!isDigit(digit)) return {};
+        if (!IsDigit(digit)) return {};
         part = part * 10 + (digit - '0');
         if (part > INT16_MAX) return {};
     }

@@ -3,13 +3,6 @@
 #include "persistence/QuillarksArchive.h"
 #include "script/language/LanguageAssembly.h"
 
-namespace {
-
-constexpr int32_t versionWithNickname = 29;
-constexpr int32_t versionWithUserId = 32;
-
-}  // namespace
-
 NetworkImplementation& GetNetworkModule() {
     static auto& module = *new NetworkImplementation;
     return module;
@@ -57,9 +50,9 @@ bool NetworkImplementation::Write(QuillarksArchive& archive) const {
 bool NetworkImplementation::Read(QuillarksArchive& archive) {
     wanted.Read(archive);
     hearing.Read(archive);
-    if (archive.GetVersion() >= versionWithNickname) SetUser(archive.Get<std::string>(), {});
+    if (archive.GetVersion() >= Since::Nicknames) SetUser(archive.Get<std::string>(), {});
     // Another nickname has just made it empty.
-    if (archive.GetVersion() >= versionWithUserId) archive.Read(userId);
+    if (archive.GetVersion() >= Since::UserIds) archive.Read(userId);
     return true;
 }
 

@@ -86,7 +86,7 @@ PersistentObject& QuillarksArchive::StartObject(bool forOwner, void* variable, S
     const bool isKnown = number >= 0 && size_t(number) < classNames.size();
     if (!isKnown) ReadString(classNames.emplace_back());
     std::string_view name = isKnown ? classNames[number] : classNames.back();
-    if (version <= 13 && name == "Creature") name = "SkeletalCreature";
+    if (version < Since::SkeletalCreatures && name == "Creature") name = "SkeletalCreature";
     std::unique_ptr<PersistentObject> created = PersistentObjectFactory::Create(name);
     // Nothing tells how long its data are.
     if (!created) throw Exception("KXA0021: unknown class '" + std::string(name) + "'");

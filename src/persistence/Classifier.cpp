@@ -15,7 +15,7 @@ bool Classifier::Write(QuillarksArchive& archive) const {
 }
 
 bool Classifier::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Read(family);
     archive.Read(genus);
     archive.Read(species);

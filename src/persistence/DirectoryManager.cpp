@@ -12,6 +12,7 @@
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
 #include "platform/Files.h"
+#include "platform/KnownFiles.h"
 #include "platform/SystemInfo.h"
 
 namespace {
@@ -61,10 +62,6 @@ bool IsSeparator(char letter) {
 std::string WithSeparator(std::string path) {
     if (path.empty() || !IsSeparator(path.back())) path += '/';
     return path;
-}
-
-bool Exists(const std::string& path) {
-    return platform::GetFileInfo(path).has_value();
 }
 
 // Where the user's files go in a split installation; empty when it is not split.
@@ -120,7 +117,8 @@ std::string GetConfiguredPath(int32_t kind, int32_t entry) {
 
 std::string MakeDefaultFolder(int32_t kind, const std::string& parent) {
     std::string path = parent + kindNames[kind].folder;
-    if (kind == ExportedQuillarksDirectory && !Exists(path) && Exists(parent + otherExportNames.folder))
+    if (kind == ExportedQuillarksDirectory && !platform::Exists(path) &&
+        platform::Exists(parent + otherExportNames.folder))
         path = parent + otherExportNames.folder;
     platform::MakeDirectory(path);
     return WithSeparator(path);
@@ -151,7 +149,7 @@ bool ReadKind(int32_t kind, const std::string& userDataRoot) {
             if (path.empty()) path = MakeDefaultFolder(kind, directories[MainDirectory][0].read);
         }
         path = WithSeparator(path);
-        if (!Exists(path)) {
+        if (!platform::Exists(path)) {
             if (n > 0) return true;
             ShowFormattedError(
                 "NLE0002: The following directory doesn't exist:\n%s\nMake sure the configuration file entry is "
@@ -240,7 +238,7 @@ bool DirectoryManager::GetWorldDirectory(const std::string& folder, std::string&
     if (!world.empty()) path += world + "/";
     path += folder + "/";
     if (world.empty()) return false;
-    return Exists(path) || (create && platform::MakeDirectory(path));
+    return platform::Exists(path) || (create && platform::MakeDirectory(path));
 }
 
 bool DirectoryManager::GetWorldDirectoryVersion(int32_t kind, std::string& path, bool create,

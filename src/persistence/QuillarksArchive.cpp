@@ -51,8 +51,8 @@ QuillarksArchive::QuillarksArchive(std::istream& stream, bool upgrade59) : Quill
     if (std::string_view(start, bytesRead) != header) throw Exception("KXA0002: Not a quillarks archive");
 
     Read(version);
-    if (version == 59 && upgrade59) {
-        version = 60;
+    if (version == Since::Seams && upgrade59) {
+        version = Since::CameraSizes;
     } else if (version > CurrentVersion) {
         throw Exception(BuildErrorMessage("archive_error", 6, "QuillarksArchive::QuillarksArchive"));
     }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "app/App.h"
+#include "common/Dialect.h"
 #include "persistence/FilePath.h"
 #include "sound/SoundManager.h"
 
@@ -41,7 +42,7 @@ void MidiPlayer::SavePosition() {
 
 void MidiPlayer::Resume() {
     const std::string track = std::exchange(currentTrack, {});
-    PlayMidiFile(track, GetApp().myDialect == 0 && GetApp().myResumeSounds);
+    PlayMidiFile(track, myDialect == Dialect::Standard && GetApp().myResumeSounds);
 }
 
 void MidiPlayer::SetMidiMuted(bool mute) {

@@ -3,6 +3,7 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "creature/histories/CreatureHistories.h"
 #include "display/cameras/MainCamera.h"
@@ -18,13 +19,6 @@
 // The content of a world file, in its order. Sections have come and gone with the versions; only the present ones are
 // written.
 
-static constexpr int32_t oldestVersion = 3;
-static constexpr int32_t versionWithModules = 17;
-static constexpr int32_t versionWithAnySender = 18;
-static constexpr int32_t versionWithEarlyTints = 24;
-static constexpr int32_t versionWithoutPlayer = 30;
-static constexpr int32_t versionWithShaderEffects = 58;
-
 void Message::Write(QuillarksArchive& archive) const {
     archive.Write(from);
     archive.Write(to);
@@ -35,7 +29,7 @@ void Message::Write(QuillarksArchive& archive) const {
 }
 
 void Message::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() >= versionWithAnySender)
+    if (archive.GetVersion() >= Since::AnySender)
         archive.Read(from);
     else
         from.SetAgent(archive.Get<AgentHandle>());
@@ -88,7 +82,7 @@ void World::Write(QuillarksArchive& archive) const {
     archive.Write(uniqueId);
     archive.Write(*histories);
     GetAgentManager().Write(archive);
-    if (archive.GetVersion() >= versionWithShaderEffects) archive.Write(shaderEffects);
+    if (archive.GetVersion() >= Since::ShaderEffects) archive.Write(shaderEffects);
     check(GetMainCamera().Write(archive));
     for (const ModuleInterface* const module : theModules) {
         if (!module->HasState()) continue;
@@ -115,7 +109,7 @@ bool World::Read(QuillarksArchive& archive, int32_t fileSize) {
     timedMessages.clear();
     GetAgentManager().KillAllAgents();
     map->Reset();
-    if (archive.GetVersion() < oldestVersion) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
 
     GetApp().StartProgressIndicator(App::ReadingProgress);
     if (!IsStartup()) GetDisplayEngine().StartProgress(fileSize);
@@ -160,10 +154,10 @@ void World::DiscardAgents(const QuillarksArchive& archive) {
 
 bool World::ReadSections(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    const bool hasLateTints = version < versionWithEarlyTints && GetApp().myDialect != 1;
+    const bool hasLateTints = version < Since::EarlyTints && myDialect != Dialect::Mossbrook;
     archive.Read(password);
     archive.Get<int32_t>();
-    if (version >= versionWithEarlyTints) archive.Read(tintManagers);
+    if (version >= Since::EarlyTints) archive.Read(tintManagers);
     if (!scriptorium->Read(archive) || !map->Read(archive)) return false;
     archive.Read(numberOfSeasons);
     archive.Read(lengthOfSeasonInDays);
@@ -171,13 +165,13 @@ bool World::ReadSections(QuillarksArchive& archive) {
     archive.Read(daysInYear);
     archive.Read(worldTick);
     archive.Read(paused);
-    if (version < versionWithEarlyTints && !hasLateTints) archive.Read(tintManagers);
+    if (version < Since::EarlyTints && !hasLateTints) archive.Read(tintManagers);
     archive.Read(selectedCreature);
-    if (version < versionWithoutPlayer)
+    if (version < Since::NoPlayer)
         for (int i = 0; i < 2; ++i) archive.ReadObject();
     archive.Read(gameVariables);
     archive.Read(appliedBootstrapFolders);
-    if (version < versionWithoutPlayer) archive.Get<std::array<int16_t, 16>>();
+    if (version < Since::NoPlayer) archive.Get<std::array<int16_t, 16>>();
     ReadMessages(archive);
     archive.Read(displayFormatCode);
     archive.Read(filesMarkedForAttic);
@@ -187,11 +181,11 @@ bool World::ReadSections(QuillarksArchive& archive) {
     archive.Read(uniqueId);
     archive.Read(*histories);
     if (!GetAgentManager().Read(archive)) return false;
-    if (version >= versionWithShaderEffects) archive.Read(shaderEffects);
+    if (version >= Since::ShaderEffects) archive.Read(shaderEffects);
     shaderEffectsChanged = true;
     if (!GetMainCamera().Read(archive)) return false;
     if (hasLateTints) archive.Read(tintManagers);
-    if (version >= versionWithModules) ReadModules(archive);
+    if (version >= Since::Modules) ReadModules(archive);
     return true;
 }
 

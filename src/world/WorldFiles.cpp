@@ -62,7 +62,7 @@ void World::RecordCreatedFile(const FilePath& file) {
 // So that the next load knows them, should this world never be saved.
 void World::WriteBasementList() const {
     std::ostringstream bytes;
-    QuillarksArchive archive(bytes, 0);
+    QuillarksArchive archive(bytes, QuillarksArchive::CompatibleVersion);
     archive.Write(filesCreated);
     archive.Close();
     platform::WriteWholeFile(GetFolder("Basement") + basementList, std::move(bytes).str(), platform::Flush::Later);

@@ -13,14 +13,11 @@
 #include "persistence/QuillarksArchive.h"
 #include "platform/Dialogs.h"
 #include "platform/Files.h"
+#include "platform/KnownFiles.h"
 #include "platform/LateWrites.h"
 #include "platform/Threads.h"
 #include "script/scriptorium/ZlkInstaller.h"
 #include "world/World.h"
-
-static bool FileExists(const std::string& path) {
-    return platform::GetFileInfo(path).has_value();
-}
 
 // Of a program that was killed.
 static void DeleteUnfinishedFiles(const std::string& directory) {
@@ -76,13 +73,13 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     const std::string backupPath = path + ".bak";
     const std::string unfinishedPath = path + ".tmp";
     bool isFromBackup = false;
-    if (!useBackup && FileExists(path)) {
+    if (!useBackup && platform::Exists(path)) {
         LoadFromFile(path, treatVersion59As60);
         loadedFromPrimaryArchive = true;
-    } else if (!useBackup && FileExists(legacyPath)) {
+    } else if (!useBackup && platform::Exists(legacyPath)) {
         LoadFromFile(legacyPath, treatVersion59As60);
         loadedFromPrimaryArchive = true;
-    } else if (useBackup || FileExists(backupPath)) {
+    } else if (useBackup || platform::Exists(backupPath)) {
         LoadFromFile(backupPath, treatVersion59As60);
         isFromBackup = true;
         FlightRecorder::Log(FlightRecorder::Error, "World '%s' was loaded from its backup", name);
@@ -99,7 +96,7 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     for (ModuleInterface* const module : theModules) module->WorldLoaded();
     camera.Refresh();
 
-    if (!useBackup && FileExists(unfinishedPath))
+    if (!useBackup && platform::Exists(unfinishedPath))
         ReportLostPlay("The last save of the world \"" + name +
                        "\" was cut off. What was played since the save before it is missing.");
     else if (isFromBackup)
@@ -130,7 +127,7 @@ void World::FillNewWorld() {
         // What chooses the world to go on with.
         const std::string directory = DirectoryManager::GetMainDirectory(BootstrapDirectory);
         const std::string switcher = directory + switcherFolder + "/";
-        ZlkInstaller().InstallFolder(FileExists(switcher) ? switcher : directory);
+        ZlkInstaller().InstallFolder(platform::Exists(switcher) ? switcher : directory);
     } else {
         appliedBootstrapFolders = {switcherFolder};
         InstallNewBootstrapFolders();

@@ -7,6 +7,7 @@
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
 #include "common/ConfigFile.h"
+#include "common/Dialect.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "sound/MidiPlayer.h"
@@ -97,7 +98,7 @@ void World::UpdateMidiTrack() {
         if (const MetaRoom* const metaRoom = map->GetMetaRoom(metaRoomId)) track = metaRoom->musicTrack;
     }
     if (track.empty() || track == "none" || !theSoundManager) return;
-    theMidiPlayer.PlayMidiFile(track, GetApp().myDialect == 0 && GetApp().myResumeSounds);
+    theMidiPlayer.PlayMidiFile(track, myDialect == Dialect::Standard && GetApp().myResumeSounds);
 }
 
 void World::UpdateLayeredMusic() {
@@ -187,7 +188,7 @@ void World::ApplyMidiMute() {
 }
 
 void World::ApplySoundSettings() {
-    if (GetApp().myDialect == 1 && theSoundManager) {
+    if (myDialect == Dialect::Mossbrook && theSoundManager) {
         const ZELKVar* const volume = gameVariables.Find("engine_volume");
         if (volume && volume->IsInteger() && volume->GetInteger() != 0)
             theMidiPlayer.SetCoarseVolume(volume->GetInteger());

@@ -6,6 +6,7 @@
 #include "creature/language/Voice.h"
 #include "persistence/QuillarksArchive.h"
 #include "tests/agents/AgentTest.h"
+#include "tests/persistence/ArchiveObjects.h"
 
 using testing::ElementsAre;
 
@@ -13,7 +14,7 @@ namespace {
 
 class AgentArchive : public AgentTest {
   protected:
-    static std::string Save(const Agent& saved, int32_t version = 66) {
+    static std::string Save(const Agent& saved, int32_t version = QuillarksArchive::CurrentVersion) {
         std::ostringstream stream;
         QuillarksArchive archive(stream, version);
         archive.SetCloneMode(QuillarksArchive::CloneAlone);
@@ -29,7 +30,7 @@ class AgentArchive : public AgentTest {
         archive.Read(read);
         return read;
     }
-    AgentHandle Copy(int32_t version = 66) { return Load(Save(agent, version)); }
+    AgentHandle Copy(int32_t version = QuillarksArchive::CurrentVersion) { return Load(Save(agent, version)); }
 
     // Every stored field of the agent has a value of its own that it has not at first.
     void FillFields();
@@ -100,7 +101,7 @@ TEST_F(AgentArchive, GivesBackWhatWasStored) {
 TEST_F(AgentArchive, OldVersionsHoldLess) {
     FillFields();
     agent.soundName = "Rain";
-    const AgentHandle old = Copy(39);
+    const AgentHandle old = Copy(QuillarksArchive::CompatibleVersion);
     const Agent& copy = old.AsAgent();
     EXPECT_TRUE(copy.onFloor);
     EXPECT_FALSE(copy.floatsWithCamera || copy.held);
@@ -113,11 +114,43 @@ TEST_F(AgentArchive, OldVersionsHoldLess) {
     old.AsAgent().MakeGarbage();
 
     agent.soundName = "waterfall";
-    const AgentHandle newer = Copy(62);
+    const AgentHandle newer = Copy(Since::FloorContact);
     EXPECT_EQ(newer.AsAgent().soundName, "");
     EXPECT_FALSE(newer.AsAgent().onFloor);
     EXPECT_EQ(newer.AsAgent().requestedEmission.property, 25);
     newer.AsAgent().MakeGarbage();
+}
+
+// A field that is stored without asking for the version of the archive makes every earlier world unreadable.
+TEST_F(AgentArchive, KeepsTheFormOfEveryVersion) {
+    const std::pair<int32_t, size_t> sizes[] = {{QuillarksArchive::CompatibleVersion, 3584}, {Since::SoundRange, 3608}};
+    for (const auto& [version, size] : sizes) EXPECT_EQ(UnpackArchive(Save(agent, version)).size(), size) << version;
+}
+
+// Exports are in the compatible version unless the agent says that it needs more. Whatever is stored here is changed,
+// one after the other: a new field is among them without being named.
+TEST_F(AgentArchive, KnowsWhatTheCompatibleVersionLeavesOut) {
+    const std::string whole = Save(agent), compatible = Save(agent, QuillarksArchive::CompatibleVersion);
+    std::string payload = UnpackArchive(whole);
+    int32_t lostCount = 0;
+    for (size_t place = sizeof(int32_t); place < payload.size(); ++place) {
+        payload[place] ^= 1;
+        AgentHandle changed;
+        try {
+            changed = Load(PackArchive(payload));
+        } catch (const BasicException&) {
+        }
+        payload[place] ^= 1;
+        if (!changed.IsValid()) continue;
+        Agent& copy = changed.AsAgent();
+        copy.onFloor = agent.onFloor;  // found out anew wherever it comes to
+        if (Save(copy) != whole && Save(copy, QuillarksArchive::CompatibleVersion) == compatible) {
+            ++lostCount;
+            EXPECT_TRUE(copy.NeedsExtendedFormat()) << "lost: what stands at " << place << " of " << payload.size();
+        }
+        copy.MakeGarbage();
+    }
+    EXPECT_GT(lostCount, 0);
 }
 
 TEST_F(AgentArchive, ScriptsGoOnWhereTheyWaited) {

@@ -117,7 +117,7 @@ TEST(AgentHandle, IsStoredAsAReference) {
     gone->garbage = true;
     std::stringstream stream;
     {
-        QuillarksArchive archive(stream, 66);
+        QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
         for (const AgentHandle* handle : {&first, &dead, &second}) archive.Write(*handle);
         archive.Close();
     }

@@ -11,7 +11,7 @@ using testing::IsEmpty;
 
 namespace {
 
-std::string Save(const PortBundle& bundle, int32_t version = 66) {
+std::string Save(const PortBundle& bundle, int32_t version = QuillarksArchive::CurrentVersion) {
     std::ostringstream stream;
     QuillarksArchive archive(stream, version);
     archive.Write(bundle);

@@ -4,7 +4,7 @@
 
 #include "agents/parts/PhraseList.h"
 #include "agents/parts/UIFixedText.h"
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/Random.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/galleries/TintedGalleryCache.h"
@@ -16,7 +16,7 @@ class TextParts : public PartTest {
   protected:
     TextParts() { text.format = {0, 0, 0, 0, 0, 0, 0}; }
     ~TextParts() override {
-        GetApp().myDialect = 0;
+        myDialect = Dialect::Standard;
         ClearTintedGalleries();
     }
     std::unique_ptr<UIFixedText> Make(const TextColour& colour = {}) const {
@@ -113,9 +113,9 @@ TEST_F(TextParts, KeepTheirColoursInArchives) {
     EXPECT_EQ(copy->GetText(), "ab");
     EXPECT_EQ(copy->format.justification, 7);
     const std::unique_ptr<UIFixedText> old = Store(*red, QuillarksArchive::CompatibleVersion);
-    GetApp().myDialect = 2;
+    myDialect = Dialect::Brinelings;
     const std::unique_ptr<UIFixedText> oldColour = Store(*red, QuillarksArchive::CompatibleVersion);
-    GetApp().myDialect = 0;
+    myDialect = Dialect::Standard;
     EXPECT_TRUE(red->NeedsExtendedFormat());
     EXPECT_FALSE(text.NeedsExtendedFormat());
     const uint16_t colour = getPixel(*red);

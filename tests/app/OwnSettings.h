@@ -6,6 +6,7 @@
 
 #include "app/App.h"
 #include "common/ConfigFile.h"
+#include "common/Dialect.h"
 #include "tests/Support.h"
 
 // An empty folder that is the current directory, with a registry of its own, and a program that has read no settings
@@ -47,7 +48,7 @@ class OwnSettings {
             new (config) ConfigFile;
         }
         GetApp().myGameName.clear();
-        GetApp().myDialect = 0;
+        myDialect = Dialect::Standard;
     }
 
     TestFolder folder;

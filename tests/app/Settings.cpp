@@ -87,22 +87,22 @@ TEST_F(SettingsTest, BorrowsFromInstalledGames) {
 }
 
 TEST_F(SettingsTest, KnowsTheDialectOfEachGame) {
-    const std::pair<const char*, int32_t> cases[] = {
-        {"\"Game Name\" Meadow", 0},
-        {"\"Game Name\" Mossbrook", 1},
-        {"\"Game Name\" \"Quillarks Pebbleton\"", 1},
-        {"\"Game Name\" Brinelings", 2},
-        {"\"Game Name\" brinelings", 0},
-        {"\"Game Name\" Brinelings\nDialect 1", 1},
-        {"\"Game Name\" Brinelings\nDialect none", 0},
+    const std::pair<const char*, Dialect> cases[] = {
+        {"\"Game Name\" Meadow", Dialect::Standard},
+        {"\"Game Name\" Mossbrook", Dialect::Mossbrook},
+        {"\"Game Name\" \"Quillarks Pebbleton\"", Dialect::Mossbrook},
+        {"\"Game Name\" Brinelings", Dialect::Brinelings},
+        {"\"Game Name\" brinelings", Dialect::Standard},
+        {"\"Game Name\" Brinelings\nDialect 1", Dialect::Mossbrook},
+        {"\"Game Name\" Brinelings\nDialect none", Dialect::Standard},
     };
     for (const auto& [settings, dialect] : cases) {
         own.Restart();
         own.Write("machine.cfg", settings);
         own.Write("user.cfg");
         ASSERT_TRUE(app.LoadConfiguration());
-        EXPECT_EQ(app.myDialect, dialect) << settings;
-        EXPECT_EQ(own.Read("user.cfg"), dialect == 2 ? "LockResolution 1\r\n" : "") << settings;
+        EXPECT_EQ(myDialect, dialect) << settings;
+        EXPECT_EQ(own.Read("user.cfg"), dialect == Dialect::Brinelings ? "LockResolution 1\r\n" : "") << settings;
     }
 }
 

@@ -74,7 +74,7 @@ TEST_F(VoiceTest, IsStoredWithoutItsName) {
     voice.Load("DefaultVoice");
     std::stringstream stream;
     {
-        QuillarksArchive archive(stream, 66);
+        QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
         archive.Write(voice);
         archive.Write(Voice());
         archive.Close();

@@ -255,7 +255,7 @@ TEST(Bitmap, ReadsItselfFromOldArchives) {
         archive.Close();
         return stored.str();
     };
-    std::istringstream sound(write(12, 2));
+    std::istringstream sound(write(Since::Oldest, 2));
     QuillarksArchive archive(sound);
     Bitmap bitmap;
     ASSERT_TRUE(bitmap.Read(archive));
@@ -265,11 +265,11 @@ TEST(Bitmap, ReadsItselfFromOldArchives) {
     EXPECT_THAT(Pixels(bitmap), ElementsAre(1, 2, 3, 4));
 
     for (const int32_t width : {-1, 16385}) {
-        std::istringstream damaged(write(12, width));
+        std::istringstream damaged(write(Since::Oldest, width));
         QuillarksArchive other(damaged);
         EXPECT_THROW(bitmap.Read(other), QuillarksArchive::Exception);
     }
-    std::istringstream old(write(2, 2));
+    std::istringstream old(write(Since::Oldest - 1, 2));
     QuillarksArchive tooOld(old);
     EXPECT_FALSE(bitmap.Read(tooOld));
     std::string untouched;

@@ -3,7 +3,7 @@
 
 #include <sstream>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "display/entity/ClonedEntityImage.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
@@ -21,7 +21,7 @@ namespace {
 class EntityImageArchive : public testing::Test {
   protected:
     EntityImageArchive() { LoadEngineCatalogue(); }
-    ~EntityImageArchive() override { GetApp().myDialect = 0; }
+    ~EntityImageArchive() override { myDialect = Dialect::Standard; }
 
     // The n-th image is n + 1 pixels wide and has the colour n + 1.
     FilePath WriteSprites(const std::string& name, uint16_t count = 8) const {
@@ -47,19 +47,19 @@ class EntityImageArchive : public testing::Test {
     TestFolder folder;
 };
 
-// The fields up to the version that is to be read, as archives before version 22 have them.
+// The fields up to the version that is to be read, as archives without block sizes have them.
 void WriteOldRecord(QuillarksArchive& archive, const FilePath& gallery, bool byName) {
     const int32_t version = archive.GetVersion();
     for (const int32_t number : {100, 7, 8, 0}) archive.Write(number);  // plane, place, not shy
     archive.Write(gallery);
     for (const int32_t number : {1, 3, 2, 5, 1, 1}) archive.Write(number);  // images, count, the two others
     archive.Write(byName);
-    if (version >= 22) archive.Write(Size{});
+    if (version >= Since::BlockSizes) archive.Write(Size{});
     archive.Write(FilePath());
     archive.Write(int32_t(-1));
     for (int32_t i = 0; i < 100; ++i) archive.Write(i);
     for (const int32_t number : {3, 1, 2, 0, 4, 1, 1}) archive.Write(number);  // animation, size, linked
-    if (version > 24) archive.Write(Point{1, 99});                             // alpha
+    if (version >= Since::AlphaValues) archive.Write(Point{1, 99});            // alpha
 }
 
 // A gallery as it stood behind a clone.
@@ -131,19 +131,22 @@ TEST_F(EntityImageArchive, HoldsTheWholeImage) {
 }
 
 TEST_F(EntityImageArchive, ReadsWhatItWritesInEveryVersionAndDialect) {
-    for (int32_t dialect : {0, 1, 2}) {
-        GetApp().myDialect = dialect;
+    for (const Dialect dialect : {Dialect::Standard, Dialect::Mossbrook, Dialect::Brinelings}) {
+        myDialect = dialect;
         const FilePath sprites = WriteSprites("door.s16");
         EntityImage image(sprites, 0, 0, {}, 1, 0);
         image.SetStretch({20, 10}, true);
         image.SetShader("glow", {});
         ClonedEntityImage clone(sprites, 0, {}, 2, 4);
         EXPECT_TRUE(clone.ShowPose(1));
-        for (int32_t version = 39; version <= QuillarksArchive::CurrentVersion; ++version) {
-            EXPECT_EQ(Store(image, version)->sprite->options.sized, dialect == 2 || version >= 42) << version;
+        for (int32_t version = QuillarksArchive::CompatibleVersion; version <= QuillarksArchive::CurrentVersion;
+             ++version) {
+            EXPECT_EQ(Store(image, version)->sprite->options.sized,
+                      dialect == Dialect::Brinelings || version >= Since::Effects)
+                << version;
             const auto copy = Store(clone, version);
             EXPECT_EQ(copy->GetBaseImage(), 2u);
-            EXPECT_EQ(copy->imageSize.width, 4) << version << " " << dialect;
+            EXPECT_EQ(copy->imageSize.width, 4) << version << " " << int32_t(dialect);
         }
     }
 }
@@ -153,14 +156,14 @@ TEST_F(EntityImageArchive, BakesTintsForOldVersions) {
     EXPECT_TRUE(image.ShowPose(3));
     image.tinted = true;
     image.tint = {255, 128, 128, 128, 128};
-    EXPECT_STREQ(Store(image, 49)->GetClassName(), "EntityImage");
-    const auto copy = Store(image, 48);
+    EXPECT_STREQ(Store(image, Since::Tints)->GetClassName(), "EntityImage");
+    const auto copy = Store(image, Since::Tints - 1);
     ASSERT_STREQ(copy->GetClassName(), "ClonedEntityImage");
     EXPECT_EQ(copy->imageSize.width, 6);
     EXPECT_GT(copy->sprite->GetCurrentBitmap()->GetPixels()[0], 0x7800);
     EXPECT_EQ(image.sprite->GetCurrentBitmap()->GetPixels()[0], 6);
     image.tint = {128, 128, 128, 128, 128};
-    EXPECT_STREQ(Store(image, 48)->GetClassName(), "EntityImage");
+    EXPECT_STREQ(Store(image, Since::Tints - 1)->GetClassName(), "EntityImage");
 }
 
 TEST_F(EntityImageArchive, HoldsPixelsOfClonesWithoutTheirFile) {
@@ -174,11 +177,11 @@ TEST_F(EntityImageArchive, HoldsPixelsOfClonesWithoutTheirFile) {
     image.sprite->GetCurrentBitmap()->SetPixels32(std::move(pixels), 3, 1);
     ASSERT_TRUE(platform::DeleteFile(sprites.GetName()));
 
-    const auto copy = Store(image, 42);
+    const auto copy = Store(image, Since::AllPixels);
     EXPECT_EQ(std::vector(copy->sprite->GetCurrentBitmap()->GetPixels32(),
                           copy->sprite->GetCurrentBitmap()->GetPixels32() + 3),
               expected);
-    const auto reduced = Store(image, 41);
+    const auto reduced = Store(image, Since::AllPixels - 1);
     const uint16_t* const words = reduced->sprite->GetCurrentBitmap()->GetPixels();
     EXPECT_EQ(std::vector(words, words + 3), (std::vector<uint16_t>{0, 0x0821, 0xFFFF}));
 }
@@ -190,48 +193,49 @@ TEST_F(EntityImageArchive, ReportsMissingFilesOnceAndKeepsTheirNames) {
     WriteSprites("door.s16", 3);
     ASSERT_TRUE(image.sprite->gallery->Reload());
     testing::internal::CaptureStderr();
-    EXPECT_EQ(Store(image, 66)->imageSize.width, 3);  // the first image stands in
+    EXPECT_EQ(Store(image, QuillarksArchive::CurrentVersion)->imageSize.width, 3);  // the first image stands in
     EXPECT_NE(testing::internal::GetCapturedStderr(), "");
 
     EntityImage lost(WriteSprites("lamp.s16"), 0, 0, {}, 2, 0);
     lost.sprite->gallery.reset();
     ASSERT_TRUE(platform::DeleteFile(folder / "lamp.s16"));
     testing::internal::CaptureStderr();
-    const auto copy = Store(lost, 66);
+    const auto copy = Store(lost, QuillarksArchive::CurrentVersion);
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("lamp.s16"));
     EXPECT_EQ(copy->sprite->gallery, nullptr);
     testing::internal::CaptureStderr();
-    const auto second = Store(*copy, 66);
+    const auto second = Store(*copy, QuillarksArchive::CurrentVersion);
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
     EXPECT_EQ(second->baseImage, 2u);
     WriteSprites("lamp.s16");
-    EXPECT_EQ(Store(*second, 66)->imageSize.width, 3);
+    EXPECT_EQ(Store(*second, QuillarksArchive::CurrentVersion)->imageSize.width, 3);
 }
 
 TEST_F(EntityImageArchive, ReadsOldRecords) {
     const FilePath sprites = WriteSprites("door.s16");
     const OldGallery gallery;
-    for (const int32_t version : {2, 12, 33, 34}) {
+    const int32_t versions[] = {Since::Oldest - 1, Since::OwnPixels - 1, Since::PresentAlpha - 1, Since::PresentAlpha};
+    for (const int32_t version : versions) {
         std::stringstream stream;
         QuillarksArchive writer(stream, version);
-        WriteOldRecord(writer, sprites, version != 12);
-        if (version == 12) writer.WriteObject(&gallery);
+        WriteOldRecord(writer, sprites, version >= Since::OwnPixels);
+        if (version < Since::OwnPixels) writer.WriteObject(&gallery);
         writer.Write(int32_t(4711));
         writer.Close();
         QuillarksArchive reader(stream);
         ClonedEntityImage clone;
         EntityImage plain;
-        EntityImage& image = version == 12 ? clone : plain;
-        ASSERT_EQ(image.Read(reader), version > 2);
-        if (version == 2) continue;
+        EntityImage& image = version < Since::OwnPixels ? clone : plain;
+        ASSERT_EQ(image.Read(reader), version >= Since::Oldest);
+        if (version < Since::Oldest) continue;
         EXPECT_EQ(reader.Get<int32_t>(), 4711) << version;
         EXPECT_EQ(image.position, (Point{7, 8}));
-        EXPECT_EQ(image.alphaValue, version == 34 ? 99 : 0);
-        EXPECT_EQ(image.imageSize.width, version == 12 ? 2 : 4);
-        EXPECT_EQ(image.GetBaseImage(), version == 12 ? 6u : 1u);
+        EXPECT_EQ(image.alphaValue, version >= Since::PresentAlpha ? 99 : 0);
+        EXPECT_EQ(image.imageSize.width, version < Since::OwnPixels ? 2 : 4);
+        EXPECT_EQ(image.GetBaseImage(), version < Since::OwnPixels ? 6u : 1u);
     }
 }
 
 TEST_F(EntityImageArchive, RefusesImagesWithoutAGallery) {
-    EXPECT_THROW(Store(EntityImage(), 66), EntityImage::EntityImageException);
+    EXPECT_THROW(Store(EntityImage(), QuillarksArchive::CurrentVersion), EntityImage::EntityImageException);
 }

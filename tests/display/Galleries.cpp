@@ -1,3 +1,4 @@
+#include "common/Dialect.h"
 #include "display/galleries/Gallery.h"
 
 #include <gmock/gmock.h>
@@ -6,7 +7,6 @@
 
 #include <sstream>
 
-#include "app/App.h"
 #include "common/File.h"
 #include "common/MemoryMappedFile.h"
 #include "display/galleries/GallerySaving.h"
@@ -213,9 +213,9 @@ TEST_F(Galleries, ReportWhatCannotBeShown) {
 TEST_F(Galleries, ChooseAnImageByDialect) {
     Gallery gallery({.name = folder.Write("a.s16", MakeSpriteFile(1, {MakePlainImage(3, storedBlob)}))});
     EXPECT_EQ(GetFault([&] { gallery.GetBitmap(1); }), "There is no image with this number");
-    GetApp().myDialect = 1;
+    myDialect = Dialect::Mossbrook;
     EXPECT_EQ(gallery.GetBitmap(1), gallery.GetBitmap(0));
-    GetApp().myDialect = 0;
+    myDialect = Dialect::Standard;
     const auto shown = gallery.GetBitmap(0);
     gallery.Discard();
     EXPECT_EQ(gallery.name, folder / "a.s16.bollocksed");
@@ -349,7 +349,7 @@ TEST_F(Galleries, AreReadFromOldArchives) {
         return archive.Get<uint32_t>();
     };
     ClonedGallery early;
-    const uint32_t next = read(12, early, [&](QuillarksArchive& archive) {
+    const uint32_t next = read(Since::OwnPixels - 1, early, [&](QuillarksArchive& archive) {
         archive.Write(uint32_t(1));
         writeBitmap(archive);
         for (const int32_t number : {3, 0}) archive.Write(number);
@@ -362,7 +362,7 @@ TEST_F(Galleries, AreReadFromOldArchives) {
     EXPECT_THAT(Show(early, 0), ElementsAre(0xFFFF, 0));
 
     const auto readLate = [&](Gallery& gallery, int32_t inMemory, uint32_t count) {
-        return read(13, gallery, [&](QuillarksArchive& archive) {
+        return read(Since::OwnPixels, gallery, [&](QuillarksArchive& archive) {
             archive.WriteString("a.s16");
             for (const int32_t number : {4, 1, 0, inMemory}) archive.Write(number);
             archive.Write(count);

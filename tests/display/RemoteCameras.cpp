@@ -89,7 +89,7 @@ TEST_F(CameraPictures, AreTheSameAfterReading) {
     camera.Render(true, false);
     const Rows rows = ReadWindowLetters();
     std::stringstream stream;
-    QuillarksArchive writer(stream, 66);
+    QuillarksArchive writer(stream, QuillarksArchive::CurrentVersion);
     writer.WriteObject(remote);
     ASSERT_TRUE(camera.Write(writer));
     writer.Close();

@@ -60,7 +60,7 @@ TEST(TintManager, MakesTables) {
 TEST(TintManager, KeepsItsAmountsInAnArchive) {
     std::stringstream stored;
     {
-        QuillarksArchive archive(stored, 0);
+        QuillarksArchive archive(stored, QuillarksArchive::CompatibleVersion);
         TintManager tint;
         tint.BuildTintTable(300, 20, 30, 40, 50);
         EXPECT_TRUE(tint.Write(archive));

@@ -12,7 +12,8 @@ using namespace std::string_literals;
 
 namespace {
 
-std::string Write(const std::function<void(QuillarksArchive&)>& write, int32_t version = 66) {
+std::string Write(const std::function<void(QuillarksArchive&)>& write,
+                  int32_t version = QuillarksArchive::CurrentVersion) {
     std::ostringstream stream;
     QuillarksArchive archive(stream, version);
     write(archive);
@@ -47,10 +48,10 @@ TEST(Archive, LaysValuesOutAsStored) {
         archive.Write(std::vector<int16_t>{3, 4});
         archive.Write(std::map<int32_t, bool>{{7, true}});
     });
-    EXPECT_EQ(UnpackArchive(bytes), Number(66) + "a" + "\xFE\xFF" + Number(1) + "\0\0\x80\x3F"s + Number(1) +
-                                        Number(2) + "\1" + Number(0) + Number(4) + "hill" + Number(2) + "\3\0\4\0"s +
-                                        Number(1) + Number(7) + Number(1));
-    EXPECT_EQ(UnpackArchive(Write([](QuillarksArchive&) {}, 0)), Number(39));
+    EXPECT_EQ(UnpackArchive(bytes), Number(QuillarksArchive::CurrentVersion) + "a" + "\xFE\xFF" + Number(1) +
+                                        "\0\0\x80\x3F"s + Number(1) + Number(2) + "\1" + Number(0) + Number(4) +
+                                        "hill" + Number(2) + "\3\0\4\0"s + Number(1) + Number(7) + Number(1));
+    EXPECT_EQ(UnpackArchive(Write([](QuillarksArchive&) {}, 0)), Number(QuillarksArchive::CompatibleVersion));
 }
 
 // Everything crosses the ends of both buffers somewhere.
@@ -97,15 +98,17 @@ TEST(Archive, RefusesWhatIsNoArchive) {
 
 TEST(Archive, ReadsVersionsUpToItsOwn) {
     LoadEngineCatalogue();
-    for (const int32_t version : {-1, 1, 59, 66})
+    const int32_t versions[] = {-1, 1, Since::Seams, QuillarksArchive::CurrentVersion};
+    for (const int32_t version : versions)
         Read(Write([](QuillarksArchive&) {}, version),
              [&](QuillarksArchive& archive) { EXPECT_EQ(archive.GetVersion(), version); });
-    EXPECT_THAT([] { Read(Write([](QuillarksArchive&) {}, 67), [](QuillarksArchive&) {}); },
-                ThrowsMessage<QuillarksArchive::Exception>(
-                    BuildErrorMessage("archive_error", 6, "QuillarksArchive::QuillarksArchive")));
+    EXPECT_THAT(
+        [] { Read(Write([](QuillarksArchive&) {}, QuillarksArchive::CurrentVersion + 1), [](QuillarksArchive&) {}); },
+        ThrowsMessage<QuillarksArchive::Exception>(
+            BuildErrorMessage("archive_error", 6, "QuillarksArchive::QuillarksArchive")));
 
-    std::istringstream stream(Write([](QuillarksArchive&) {}, 59));
-    EXPECT_EQ(QuillarksArchive(stream, true).GetVersion(), 60);
+    std::istringstream stream(Write([](QuillarksArchive&) {}, Since::Seams));
+    EXPECT_EQ(QuillarksArchive(stream, true).GetVersion(), Since::CameraSizes);
 }
 
 TEST(Archive, DamagedSizesEndInErrors) {
@@ -121,15 +124,15 @@ TEST(Archive, DamagedSizesEndInErrors) {
     const auto readKinds = [](QuillarksArchive& archive) { archive.Get<std::vector<Classifier>>(); };
     const char* const ended = "KXA0006: decompression stream ended before expected";
     const Case cases[] = {
-        {Number(66) + Number(-1), readString, "KXA0009: negative string size"},
-        {Number(66) + Number(5) + "hill", readString, ended},
-        {Number(66) + Number(0x7FFFFFFF) + "hill", readString, ended},
-        {Number(66) + Number(-1) + "hill", readNumbers, ended},
-        {Number(66) + Number(0x7FFFFFFF) + "hill", readNumbers, ended},
-        {Number(66) + Number(0x7FFFFFFF) + Number(0), readTexts, ended},
-        {Number(66) + Number(-1) + "hillhill", readMap, ended},
+        {Number(QuillarksArchive::CurrentVersion) + Number(-1), readString, "KXA0009: negative string size"},
+        {Number(QuillarksArchive::CurrentVersion) + Number(5) + "hill", readString, ended},
+        {Number(QuillarksArchive::CurrentVersion) + Number(0x7FFFFFFF) + "hill", readString, ended},
+        {Number(QuillarksArchive::CurrentVersion) + Number(-1) + "hill", readNumbers, ended},
+        {Number(QuillarksArchive::CurrentVersion) + Number(0x7FFFFFFF) + "hill", readNumbers, ended},
+        {Number(QuillarksArchive::CurrentVersion) + Number(0x7FFFFFFF) + Number(0), readTexts, ended},
+        {Number(QuillarksArchive::CurrentVersion) + Number(-1) + "hillhill", readMap, ended},
         // Classifiers of this version take no room.
-        {Number(2) + Number(-1), readKinds, "KXA0017: list of nothing"},
+        {Number(Since::Oldest - 1) + Number(-1), readKinds, "KXA0017: list of nothing"},
     };
     for (const Case& damaged : cases)
         EXPECT_THAT([&] { Read(PackArchive(damaged.payload), damaged.read); },
@@ -166,7 +169,7 @@ TEST(Archive, ReportsAFullDiskAtCloseOnly) {
     for (const std::streamsize room : {10, 100, 70000}) {
         FullDisk disk(room);
         std::ostream stream(&disk);
-        QuillarksArchive archive(stream, 66);
+        QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
         for (uint32_t i = 0, value = 1; i < 100000; ++i, value = value * 1664525 + 1013904223) archive.Write(value);
         EXPECT_THAT([&] { archive.Close(); },
                     ThrowsMessage<QuillarksArchive::Exception>("KXA0015: failed to write compressed archive"));

@@ -18,7 +18,8 @@ class ArchiveReferences : public testing::Test {
     void SetUp() override { LoadEngineCatalogue(); }
     void TearDown() override { TestNode::DeleteAll(); }
 
-    static std::string Write(const std::function<void(QuillarksArchive&)>& write, int32_t version = 66) {
+    static std::string Write(const std::function<void(QuillarksArchive&)>& write,
+                             int32_t version = QuillarksArchive::CurrentVersion) {
         std::ostringstream stream;
         QuillarksArchive archive(stream, version);
         write(archive);
@@ -39,10 +40,10 @@ TEST_F(ArchiveReferences, StoreAnObjectOnceAndThenItsNumber) {
         archive.WriteObject(nullptr);
         archive.WriteObject(&other);
     });
-    EXPECT_EQ(UnpackArchive(bytes), Number(66) + Number(0) + Number(0) + Text("Classifier") + Text("OBST") + Number(2) +
-                                        Number(15) + Number(1000) + Number(0) + Text("OBEN") + Number(0) + Number(-2) +
-                                        Number(1) + Number(0) + Text("OBST") + Number(1) + Number(0) + Number(0) +
-                                        Number(0) + Text("OBEN"));
+    EXPECT_EQ(UnpackArchive(bytes), Number(QuillarksArchive::CurrentVersion) + Number(0) + Number(0) +
+                                        Text("Classifier") + Text("OBST") + Number(2) + Number(15) + Number(1000) +
+                                        Number(0) + Text("OBEN") + Number(0) + Number(-2) + Number(1) + Number(0) +
+                                        Text("OBST") + Number(1) + Number(0) + Number(0) + Number(0) + Text("OBEN"));
 }
 
 TEST_F(ArchiveReferences, RebuildAGraphWithCycles) {
@@ -111,7 +112,7 @@ TEST_F(ArchiveReferences, SurviveALongChain) {
 // Deeper than any stack: the archive says so, both ways, and the program lives on.
 TEST_F(ArchiveReferences, RefuseWhatIsTooDeep) {
     constexpr size_t length = 200000;
-    std::string payload = Number(66);
+    std::string payload = Number(QuillarksArchive::CurrentVersion);
     for (size_t i = 0; i < length; ++i) {
         payload += Number(int32_t(i)) + Number(0) + (i == 0 ? Text("TestNode") : "") + Text("OBST") + Text("");
         payload += Number(0) + Number(-2);  // its level, no child; the next one follows
@@ -141,13 +142,15 @@ TEST_F(ArchiveReferences, RefuseDamagedObjects) {
         const char* error;
     };
     const Case cases[] = {
-        {66, start + Text("Classifier") + Text("OBSTx") + data, "KXA0007: object start marker mismatch"},
-        {66, start + Text("Classifier") + Text("OBST") + data + Text("OBIN"),
+        {QuillarksArchive::CurrentVersion, start + Text("Classifier") + Text("OBSTx") + data,
+         "KXA0007: object start marker mismatch"},
+        {QuillarksArchive::CurrentVersion, start + Text("Classifier") + Text("OBST") + data + Text("OBIN"),
          "KXA0008: object end marker mismatch (class 'Classifier', got 'OBIN')"},
-        {66, start + Text("classifier"), "KXA0021: unknown class 'classifier'"},
+        {QuillarksArchive::CurrentVersion, start + Text("classifier"), "KXA0021: unknown class 'classifier'"},
         {14, start + Text("Creature"), "KXA0021: unknown class 'Creature'"},
-        {66, Number(-4), "KXA0019: reference to a living agent in a stored archive"},
-        {66, Number(-3) + "pointer!", "KXA0019: reference to a living agent in a stored archive"},
+        {QuillarksArchive::CurrentVersion, Number(-4), "KXA0019: reference to a living agent in a stored archive"},
+        {QuillarksArchive::CurrentVersion, Number(-3) + "pointer!",
+         "KXA0019: reference to a living agent in a stored archive"},
     };
     for (const Case& damaged : cases) {
         std::istringstream stream(PackArchive(Number(damaged.version) + damaged.payload));
@@ -157,7 +160,7 @@ TEST_F(ArchiveReferences, RefuseDamagedObjects) {
         delete object;
     }
 
-    std::istringstream stream(PackArchive(Number(66) + kind + Number(0) + Number(0)));
+    std::istringstream stream(PackArchive(Number(QuillarksArchive::CurrentVersion) + kind + Number(0) + Number(0)));
     QuillarksArchive archive(stream);
     std::unique_ptr<Classifier> one, two;
     TestNode* node;
@@ -169,9 +172,10 @@ TEST_F(ArchiveReferences, RefuseDamagedObjects) {
         ThrowsMessage<QuillarksArchive::Exception>("KXA0022: object of class 'Classifier' in the place of another"));
 }
 
-// The old name of skeletal creatures, up to version 13.
+// The old name of skeletal creatures.
 TEST_F(ArchiveReferences, TranslateTheOldNameOfCreatures) {
-    std::istringstream stream(PackArchive(Number(13) + Number(0) + Number(0) + Text("Creature") + Text("none")));
+    std::istringstream stream(
+        PackArchive(Number(Since::SkeletalCreatures - 1) + Number(0) + Number(0) + Text("Creature") + Text("none")));
     QuillarksArchive archive(stream);
     EXPECT_THAT([&] { archive.ReadObject(); },
                 ThrowsMessage<QuillarksArchive::Exception>(testing::Not(HasSubstr("'Creature'"))));
@@ -214,7 +218,7 @@ class NewerNode : public TestNode {
   public:
     const char* GetClassName() const override { return "NewerNode"; }
     std::unique_ptr<PersistentObject> GetWriteSubstitute(QuillarksArchive& archive) const override {
-        if (archive.GetVersion() > 48) return nullptr;
+        if (archive.GetVersion() >= Since::Tints) return nullptr;
         auto substitute = std::make_unique<TestNode>();
         substitute->name = "instead of " + name;
         substitute->child = std::make_unique<TestNode>();
@@ -232,7 +236,7 @@ TEST_F(ArchiveReferences, StoreASubstituteUnderTheNumberOfTheOriginal) {
             for (const int i : {0, 1, 0}) archive.WriteObject(&nodes[i]);
             EXPECT_TRUE(archive.WasSubstituted(nodes[0]));
         },
-        39));
+        QuillarksArchive::CompatibleVersion));
     QuillarksArchive archive(stream);
     TestNode* read[3];
     for (TestNode*& node : read) archive.ReadObject(node);
@@ -253,7 +257,7 @@ TEST_F(ArchiveReferences, PointOnlyAtFloatsThatWereWritten) {
         EXPECT_THAT([&] { archive.WriteFloatRefTarget(known); }, error(0, "QuillarksArchive::WriteFloatRef"));
     });
     for (const int32_t number : {1, -2, 0x7FFFFFFF}) {
-        std::istringstream stream(PackArchive(Number(66) + Number(0) + Number(number)));
+        std::istringstream stream(PackArchive(Number(QuillarksArchive::CurrentVersion) + Number(0) + Number(number)));
         QuillarksArchive archive(stream);
         float target;
         float* pointer;

@@ -29,7 +29,8 @@ TEST(Classifier, SortsAsUnsignedNumbers) {
 }
 
 TEST(Classifier, IsMissingInTheOldestArchives) {
-    for (const int32_t version : {2, 3}) {
+    const int32_t versions[] = {Since::Oldest - 1, Since::Oldest};
+    for (const int32_t version : versions) {
         std::stringstream stream;
         {
             QuillarksArchive archive(stream, version);
@@ -37,8 +38,8 @@ TEST(Classifier, IsMissingInTheOldestArchives) {
         }
         QuillarksArchive archive(stream);
         Classifier kind(1, 1, 1, 1);
-        EXPECT_EQ(kind.Read(archive), version == 3);
-        EXPECT_EQ(kind.Format(true), version == 3 ? "3 7 11 6" : "1 1 1 1");
+        EXPECT_EQ(kind.Read(archive), version == Since::Oldest);
+        EXPECT_EQ(kind.Format(true), version == Since::Oldest ? "3 7 11 6" : "1 1 1 1");
     }
 }
 

@@ -103,7 +103,7 @@ TEST_F(FilePathTest, ForgetsInAnArchiveWhereTheFileWas) {
     const FilePath found("tree.s16", ImagesDirectory), missing("pond.s16", ImagesDirectory, true);
     std::stringstream stream;
     {
-        QuillarksArchive archive(stream, 66);
+        QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
         archive.Write(found);
         archive.Write(missing);
         archive.Write(FilePath());

@@ -32,7 +32,7 @@ TEST(PersistentObjectFactory, MakesEveryClassByItsStoredName) {
             missing += " " + name;
     }
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
-    if (!missing.empty()) GTEST_SKIP() << "No objects yet of:" << missing;
+    EXPECT_EQ(missing, "");
 }
 
 TEST(PersistentObjectFactory, TakesNamesAsTheyAreWritten) {

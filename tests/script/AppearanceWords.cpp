@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "common/Catalogue.h"
+#include "common/Dialect.h"
 #include "display/images/Bitmap.h"
 #include "display/scene/Sprite.h"
 #include "tests/creature/SkeletonTest.h"
@@ -9,7 +10,7 @@ namespace {
 
 class AppearanceWords : public SkeletonTest {
   protected:
-    ~AppearanceWords() override { GetApp().myDialect = 0; }
+    ~AppearanceWords() override { myDialect = Dialect::Standard; }
 
     SkeletalCreature& creature = MakeSkeleton();
 };
@@ -31,7 +32,7 @@ TEST_F(AppearanceWords, DressParts) {
                         {"dyed 2 1 0 3 outv body 2", "0"},
                         {"dyed 2 -1 0 3 outv body 2", Fail(RunError::OutOfRange) + "0"},
                         {"targ null outv wear 1 1", Fail(RunError::NoTarget)}});
-    GetApp().myDialect = 1;
+    myDialect = Dialect::Mossbrook;
     EXPECT_EQ(Ask(creature, "wear 1 1 4"), "[WEAR: costume layer 4 out of range (-1 for all layers, or 0..3)]");
     EXPECT_EQ(Ask(creature, "body 1 -2"), "[BODY: costume layer -2 out of range (-1 for all layers, or 0..3)]");
     EXPECT_EQ(Ask(creature, "dyed 1 1 1 -1"), "");

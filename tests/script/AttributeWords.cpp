@@ -1,6 +1,6 @@
 #include "agents/kinds/CompoundAgent.h"
 #include "agents/parts/CompoundPart.h"
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "display/entity/EntityImage.h"
 #include "tests/display/CameraTest.h"
 #include "tests/script/TargetTest.h"
@@ -55,9 +55,9 @@ TEST_F(AttributeWords, PermitOnlyWhatHasAScript) {
     CheckFor(handle, {{"bhvr 33 outv bhvr", "33"},
                       {"bhvr 3 outv bhvr", Fail(RunError::NoScriptToPermit, 3) + "33"},
                       {"bhvr 4 bhvr 16", Fail(RunError::NoScriptToPermit, 4) + Fail(RunError::NoScriptToPermit, 16)}});
-    GetApp().myDialect = 1;
+    myDialect = Dialect::Mossbrook;
     EXPECT_EQ(Ask(handle, "bhvr 3 outv bhvr"), "3");
-    GetApp().myDialect = 0;
+    myDialect = Dialect::Standard;
 }
 
 TEST_F(AttributeWords, WakeWhatGravityPulls) {

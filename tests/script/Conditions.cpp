@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "tests/script/ScriptTest.h"
 
 using testing::StartsWith;
@@ -74,12 +74,16 @@ TEST_F(Conditions, JoinFromLeftToRight) {
 TEST_F(Conditions, LeaveOutWhatNoLongerMatters) {
     const struct {
         int32_t mode;
-        int32_t dialect;
+        Dialect dialect;
         bool endsEarly;
-    } cases[] = {{-1, 0, true}, {-1, 1, false}, {-1, 2, false}, {0, 0, false}, {1, 1, true}};
+    } cases[] = {{-1, Dialect::Standard, true},
+                 {-1, Dialect::Mossbrook, false},
+                 {-1, Dialect::Brinelings, false},
+                 {0, Dialect::Standard, false},
+                 {1, Dialect::Mossbrook, true}};
     for (const auto& each : cases) {
         ZELKMachine::shortCircuitMode = each.mode;
-        GetApp().myDialect = each.dialect;
+        myDialect = each.dialect;
         int32_t evaluated = 0;
         event = [&](ZELKMachine&) { ++evaluated; };
         EXPECT_EQ(Evaluate("1 eq 2 and testvalue eq 1 and testvalue eq 1"), "false");
@@ -88,5 +92,5 @@ TEST_F(Conditions, LeaveOutWhatNoLongerMatters) {
         EXPECT_EQ(evaluated, each.endsEarly ? 0 : 4);
     }
     ZELKMachine::shortCircuitMode = -1;
-    GetApp().myDialect = 0;
+    myDialect = Dialect::Standard;
 }

@@ -42,7 +42,7 @@ TEST(DebugInfo, IsStoredWithItsScript) {
     info.positions = {{0, 0}, {6, 5}};
     std::stringstream stream;
     {
-        QuillarksArchive archive(stream, 66);
+        QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
         archive.WriteObject(&info);
         archive.Close();
     }

@@ -22,7 +22,7 @@ class StoredMachine : public PersistentObject {
         archive.Write(state);
         archive.Write(false);
         for (int i = 0; i < 2; ++i) archive.WriteObject(nullptr);
-        if (archive.GetVersion() < 18)
+        if (archive.GetVersion() < Since::AnySender)
             archive.WriteObject(&sender);
         else
             archive.Write(ZELKVar(7));
@@ -32,7 +32,7 @@ class StoredMachine : public PersistentObject {
         archive.WriteObject(script);
         archive.Write(stack);
         archive.WriteCount(0);
-        if (archive.GetVersion() >= 38) archive.Write(std::vector<std::string>{"text"});
+        if (archive.GetVersion() >= Since::StringStacks) archive.Write(std::vector<std::string>{"text"});
         archive.WriteCount(variableCount);
         for (size_t i = 0; i < variableCount; ++i) archive.Write(ZELKVar(int32_t(i)));
         archive.WriteString(command);
@@ -112,11 +112,11 @@ TEST_F(MachineArchive, FindsAWaitingCommandByItsName) {
 TEST_F(MachineArchive, ReadsOldVersions) {
     const auto script = Compile("testnote 1");
     const StoredMachine stored(script.get());
-    EXPECT_TRUE(Reload(stored, 17)->from.IsAgent());
-    EXPECT_EQ(Reload(stored, 18)->from.GetInteger(), 7);
-    EXPECT_TRUE(Reload(stored, 37)->stringStack.empty());
-    EXPECT_THAT(Reload(stored, 38)->stringStack, ElementsAre("text"));
-    EXPECT_EQ(Reload(stored, 38)->localVariables[99].GetInteger(), 99);
+    EXPECT_TRUE(Reload(stored, Since::AnySender - 1)->from.IsAgent());
+    EXPECT_EQ(Reload(stored, Since::AnySender)->from.GetInteger(), 7);
+    EXPECT_TRUE(Reload(stored, Since::StringStacks - 1)->stringStack.empty());
+    EXPECT_THAT(Reload(stored, Since::StringStacks)->stringStack, ElementsAre("text"));
+    EXPECT_EQ(Reload(stored, Since::StringStacks)->localVariables[99].GetInteger(), 99);
 }
 
 TEST_F(MachineArchive, StopsAScriptThatCannotGoOn) {

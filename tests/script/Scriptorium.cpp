@@ -96,7 +96,7 @@ TEST_F(Scripts, AreStoredWithTheWorld) {
     Install({1, 2, 3, 5});
     std::stringstream stream;
     {
-        QuillarksArchive archive(stream, 66);
+        QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
         archive.WriteObject(&scripts);
         archive.Close();
     }
@@ -130,7 +130,7 @@ TEST_F(Scripts, AreCompiledAnewWhenTheyAreRead) {
     const auto read = [](int32_t length, const std::unique_ptr<DebugInfo>& source) {
         std::stringstream stream;
         {
-            QuillarksArchive archive(stream, 66);
+            QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
             archive.Write(int32_t(77));
             archive.Write(Classifier(1, 2, 3, 4));
             archive.Write(int32_t(5));

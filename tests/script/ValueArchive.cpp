@@ -50,7 +50,8 @@ TEST(ValueArchive, GivesBackEveryKind) {
     blob.SetBlob(std::string("\0\1", 2));
     const ZELKVar all(ZELKVar::List{ZELKVar(-5), ZELKVar(0.25f), ZELKVar("hill"), blob, Nested(3), ZELKVar(agent),
                                     ZELKVar(agent), ZELKVar(AgentHandle())});
-    const ZELKVar read = ReadValue(Store(66, [&](QuillarksArchive& archive) { all.Write(archive); }));
+    const ZELKVar read =
+        ReadValue(Store(QuillarksArchive::CurrentVersion, [&](QuillarksArchive& archive) { all.Write(archive); }));
     ASSERT_TRUE(read.IsList() && read.GetList().size() == 8);
     for (size_t i = 0; i < 5; ++i) {
         EXPECT_EQ(read.GetList()[i].GetKind(), all.GetList()[i].GetKind());
@@ -74,8 +75,11 @@ TEST(ValueArchive, StoresWhatOldVersionsKnow) {
         int32_t version;
         std::vector<int32_t> numbers;
     } cases[] = {
-        {reset, 66, {0, 0, 0}}, {list, 49, {0, 0, 0}},  {list, 50, {4, 1, 0, 7, 0, 0}},
-        {blob, 53, {0, 0, 0}},  {dead, 66, {3, -2, 0}},
+        {reset, QuillarksArchive::CurrentVersion, {0, 0, 0}},
+        {list, Since::Lists - 1, {0, 0, 0}},
+        {list, Since::Lists, {4, 1, 0, 7, 0, 0}},
+        {blob, Since::Blobs - 1, {0, 0, 0}},
+        {dead, QuillarksArchive::CurrentVersion, {3, -2, 0}},
     };
     for (const auto& [value, version, numbers] : cases)
         EXPECT_EQ(ReadNumbers(Store(version, [&](QuillarksArchive& archive) { value.Write(archive); }), numbers.size()),
@@ -89,7 +93,7 @@ TEST(ValueArchive, StoresWhatOldVersionsKnow) {
 TEST(ValueArchive, RefusesWhatIsDamaged) {
     const auto read = [](std::vector<int32_t> numbers) {
         return [=] {
-            return ReadValue(Store(66, [&](QuillarksArchive& archive) {
+            return ReadValue(Store(QuillarksArchive::CurrentVersion, [&](QuillarksArchive& archive) {
                 for (const int32_t number : numbers) archive.Write(number);
             }));
         };
@@ -104,7 +108,8 @@ TEST(ValueArchive, RefusesWhatIsDamaged) {
     EXPECT_TRUE(read({1, 0x3F800000, 1})().Equals(ZELKVar(0)));
 
     const auto readNested = [](int depth) {
-        return ReadValue(Store(66, [&](QuillarksArchive& archive) { Nested(depth).Write(archive); }));
+        return ReadValue(
+            Store(QuillarksArchive::CurrentVersion, [&](QuillarksArchive& archive) { Nested(depth).Write(archive); }));
     };
     EXPECT_TRUE(readNested(100).IsNestedDeeperThan(99));
     EXPECT_THAT([&] { readNested(101); }, ThrowsMessage<Error>(StrEq("KXA0012: list nesting too deep")));

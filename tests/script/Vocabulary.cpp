@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <algorithm>
 #include <set>
+#include <span>
 #include <sstream>
 
 #include "script/language/HandlerRegistry.h"
@@ -10,11 +12,9 @@
 #include "script/language/LanguageAssembly.h"
 #include "script/language/ZELKDescription.h"
 
-using testing::ElementsAre;
-
 namespace {
 
-ZELKDescription Assemble(int32_t dialect = 0, const std::string& modules = "") {
+ZELKDescription Assemble(Dialect dialect = Dialect::Standard, const std::string& modules = "") {
     ZELKDescription description;
     RegisterLanguageTables(description, {dialect, "2.296 (LX 7.16)", modules});
     return description;
@@ -40,6 +40,15 @@ std::vector<std::string> Split(std::string_view text) {
     return {std::istream_iterator<std::string>(words), {}};
 }
 
+// How many words each table has had since scripts are saved. New ones come behind them.
+constexpr size_t knownCounts[] = {284, 174, 311, 73, 49, 24, 5, 2,  4,  4, 4, 4, 5, 8, 13, 18, 9, 6, 1,
+                                  2,   12,  5,   5,  8,  1,  5, 18, 10, 3, 1, 1, 6, 3, 2,  12, 6, 5};
+
+bool IsNew(const CommandDescription& word) {
+    const auto table = size_t(word.tableIndex);
+    return table >= std::size(knownCounts) || size_t(word.id) >= knownCounts[table];
+}
+
 int32_t GetId(int32_t table, std::string_view name) {
     const CommandDescription* const word = GetLanguage().FindByName(table, name);
     return word ? word->id : -1;
@@ -47,13 +56,20 @@ int32_t GetId(int32_t table, std::string_view name) {
 
 }  // namespace
 
-TEST(Vocabulary, HasAllWordsAtTheirNumbers) {
-    const ZELKDescription language = Assemble();
-    std::vector<size_t> sizes;
-    for (const ZELKDescription::Table& table : language.GetTables()) sizes.push_back(table.size());
-    EXPECT_THAT(sizes, ElementsAre(301, 181, 311, 73, 52, 25, 5, 2, 4, 4, 4, 4, 5, 8, 13, 18, 9, 6, 1, 2, 12, 5, 5, 8,
-                                   1, 5, 18, 10, 3, 1, 1, 6, 3, 2));
+// Saved scripts are compiled anew when they are read, and refused when their code is not as long as it was: words stay,
+// with the same operands.
+TEST(Vocabulary, KeepsTheWordsOfSavedScripts) {
+    std::string words;
+    for (size_t i = 0; i < std::size(knownCounts); ++i) {
+        const ZELKDescription::Table& table = GetLanguage().GetTable(int32_t(i));
+        ASSERT_GE(table.size(), knownCounts[i]) << "a word of table " << i << " is gone";
+        for (const CommandDescription& word : std::span(table).first(knownCounts[i]))
+            words.append(word.name).append(" ").append(word.parameterTypes).append("\n");
+    }
+    EXPECT_EQ(crc32(0, reinterpret_cast<const Bytef*>(words.data()), uInt(words.size())), 0xF28A8328);
+}
 
+TEST(Vocabulary, HasAllWordsAtTheirNumbers) {
     const struct {
         int32_t table;
         std::string_view name;
@@ -67,21 +83,13 @@ TEST(Vocabulary, HasAllWordsAtTheirNumbers) {
         {CommandTable, "TARG", 20},
         {CommandTable, "OUTL", 249},
         {CommandTable, "JECT", 283},
-        {CommandTable, "NEW:", 284},
-        {CommandTable, "_CD_", 300},
-        {CommandTable, "NET:", 301},
         {IntegerTable, "TOUC", 20},
         {IntegerTable, "VOLM", 164},
         {IntegerTable, "FMCT", 173},
-        {IntegerTable, "MON:", 174},
-        {IntegerTable, "PAT:", 180},
-        {IntegerTable, "NET:", 181},
         {FloatTable, "DIST", 25},
         {FloatTable, "VARC", 72},
         {StringTable, "ZELK", 21},
-        {StringTable, "PRT:", 51},
         {AgentTable, "TARG", 0},
-        {AgentTable, "PRT:", 24},
         // These families have one function each, which goes by the number.
         {VariableTable, "VA00", 0},
         {VariableTable, "VA99", 99},
@@ -144,7 +152,7 @@ TEST(Vocabulary, KeepsSubcommandsInTheOrderOfTheirOperations) {
         EXPECT_FALSE(parent->lxOnly);
         std::vector<std::string> found;
         for (const CommandDescription& word : GetLanguage().GetTable(parent->subTableIndex)) {
-            found.emplace_back(word.name);
+            if (!IsNew(word)) found.emplace_back(word.name);
             EXPECT_EQ(word.GetFullName(), std::string(parentName) + " " + std::string(word.name));
             EXPECT_EQ(word.GetKind(), kind);
             EXPECT_EQ(word.handlers, CommandHandlers());
@@ -213,7 +221,7 @@ TEST(Vocabulary, MarksTheWordsOfThisEdition) {
 
     std::set<std::string> marked;
     ForEachWord([&](const CommandDescription& word) {
-        if (word.lxOnly) marked.insert(std::to_string(word.GetKind()) + " " + word.GetFullName());
+        if (word.lxOnly && !IsNew(word)) marked.insert(std::to_string(word.GetKind()) + " " + word.GetFullName());
     });
     EXPECT_EQ(marked, expected);
 }
@@ -231,16 +239,17 @@ TEST(Vocabulary, FollowsTheDialect) {
         {IntegerTable, "VOLM", {"i", "i", "i"}, {"channel", "module", "channel"}},
         {14, "DULL", {"isiddi", "isiddi", "isiddii"}, {"rel_plane", "rel_plane", "number_of_images"}},
     };
-    for (int32_t dialect = 0; dialect < 3; ++dialect) {
+    for (const Dialect dialect : {Dialect::Standard, Dialect::Mossbrook, Dialect::Brinelings}) {
+        const auto number = size_t(dialect);
         const ZELKDescription language = Assemble(dialect);
         for (const auto& each : cases) {
-            SCOPED_TRACE(std::string(each.name) + " in dialect " + std::to_string(dialect));
+            SCOPED_TRACE(std::string(each.name) + " in dialect " + std::to_string(number));
             const CommandDescription* const word = language.FindByName(each.kind, each.name);
             ASSERT_TRUE(word);
-            EXPECT_EQ(word->parameterTypes, each.types[dialect]);
-            EXPECT_EQ(Split(word->parameterNames).back(), each.lastParameter[dialect]);
+            EXPECT_EQ(word->parameterTypes, each.types[number]);
+            EXPECT_EQ(Split(word->parameterNames).back(), each.lastParameter[number]);
         }
-        const bool hasModules = dialect == 1;
+        const bool hasModules = dialect == Dialect::Mossbrook;
         EXPECT_EQ(language.FindByName(CommandTable, "VOLM")->helpText.find("second parameter") != std::string::npos,
                   hasModules);
         EXPECT_EQ(language.FindByName(IntegerTable, "VOLM")->helpText.find("(module 1)") != std::string::npos,
@@ -250,7 +259,7 @@ TEST(Vocabulary, FollowsTheDialect) {
 
 TEST(Vocabulary, NamesVersionCategoriesAndEvents) {
     EXPECT_EQ(Assemble().versionText, "2.296 (LX 7.16)");
-    EXPECT_EQ(Assemble(0, "netzandor 3").versionText, "2.296 (LX 7.16) (netzandor 3)");
+    EXPECT_EQ(Assemble(Dialect::Standard, "netzandor 3").versionText, "2.296 (LX 7.16) (netzandor 3)");
 
     const ZELKDescription& language = GetLanguage();
     ASSERT_EQ(language.categoryNames.size(), size_t(WordCategory::Count));
@@ -327,5 +336,5 @@ TEST(Vocabulary, EveryWordIsCarriedOut) {
         if (HandlerRegistry::Find(TableKind(word.GetKind()), word.GetFullName()) == CommandHandlers())
             missing += " " + word.GetFullName() + ",";
     });
-    if (!missing.empty()) GTEST_SKIP() << "Without a function, scripts stop with an error at:" << missing;
+    EXPECT_EQ(missing, "") << "Without a function, scripts stop with an error there";
 }

@@ -137,7 +137,7 @@ TEST_F(MusicManagerTest, IsStoredByWhatPlays) {
     Request("Night", 0.1);
     music->SetVolume(0.5f);
     std::stringstream stored;
-    QuillarksArchive writer(stored, 0);
+    QuillarksArchive writer(stored, QuillarksArchive::CompatibleVersion);
     EXPECT_TRUE(music->Write(writer));
     writer.Write(int32_t(2));
     writer.Close();

@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "common/Exceptions.h"
+#include "persistence/QuillarksArchive.h"
 #include "tests/world/MapTest.h"
 
 class MapArchive : public MapTest {
@@ -39,14 +40,14 @@ class MapArchive : public MapTest {
 
 TEST_F(MapArchive, BringsEverythingBack) {
     AddRichMap(true);
-    const std::string saved = Save(map, 66);
+    const std::string saved = Save(map, QuillarksArchive::CurrentVersion);
     Map loaded;
     ASSERT_TRUE(Load(loaded, saved));
     // Navigable values are the only ones that do not come back: agents emit them anew.
     EXPECT_EQ(map.GetRoom(1)->properties[6].value, 0.75f);
     EXPECT_EQ(loaded.GetRoom(1)->properties[6].value, 0);
     map.ClearNavigableProperties();
-    EXPECT_TRUE(Save(loaded, 66) == Save(map, 66));
+    EXPECT_TRUE(Save(loaded, QuillarksArchive::CurrentVersion) == Save(map, QuillarksArchive::CurrentVersion));
 
     // The loaded map goes on as the other one would have.
     for (Map* const each : {&map, &loaded}) {
@@ -56,12 +57,20 @@ TEST_F(MapArchive, BringsEverythingBack) {
         ASSERT_TRUE(each->AddRoom(1, 1100, 1200, 0, 0, 300, 300, id));
         EXPECT_EQ(id, 3);
     }
-    EXPECT_TRUE(Save(loaded, 66) == Save(map, 66));
+    EXPECT_TRUE(Save(loaded, QuillarksArchive::CurrentVersion) == Save(map, QuillarksArchive::CurrentVersion));
 }
 
 TEST_F(MapArchive, OlderVersionsHoldLess) {
     AddRichMap(false);
-    for (const int32_t version : {3, 39, 40, 41, 50, 51, 54, 58}) {
+    const int32_t versions[] = {Since::Oldest,
+                                QuillarksArchive::CompatibleVersion,
+                                Since::AllProperties,
+                                Since::AllRoomTypes,
+                                Since::Shaders - 1,
+                                Since::Shaders,
+                                Since::AllParameters - 1,
+                                Since::Seams - 1};
+    for (const int32_t version : versions) {
         SCOPED_TRACE(version);
         Map loaded;
         ASSERT_TRUE(Load(loaded, Save(map, version)));
@@ -70,18 +79,19 @@ TEST_F(MapArchive, OlderVersionsHoldLess) {
         const auto getGain = [&](int32_t type, int32_t property) {
             return loaded.GetPropertyRates(type, property)->gain;
         };
-        EXPECT_EQ(loaded.GetRoom(3)->type, version < 40 ? 15 : 200);
-        EXPECT_EQ(loaded.GetNextPropertyIndex(), version < 40 ? 10 : 30);
+        EXPECT_EQ(loaded.GetRoom(3)->type, version < Since::AllProperties ? 15 : 200);
+        EXPECT_EQ(loaded.GetNextPropertyIndex(), version < Since::AllProperties ? 10 : 30);
         EXPECT_EQ(room.properties[2].value, map.GetRoom(1)->properties[2].value);
-        EXPECT_EQ(room.properties[100].value, version < 40 ? 0 : map.GetRoom(1)->properties[100].value);
-        EXPECT_EQ(room.properties[2].pendingEmission, version < 41 ? 0 : 5);
+        EXPECT_EQ(room.properties[100].value,
+                  version < Since::AllProperties ? 0 : map.GetRoom(1)->properties[100].value);
+        EXPECT_EQ(room.properties[2].pendingEmission, version < Since::AllRoomTypes ? 0 : 5);
         EXPECT_EQ(getGain(15, 2), 0.5f);
-        EXPECT_EQ(getGain(15, 100), version < 40 ? 0 : 0.5f);
-        EXPECT_EQ(getGain(200, 2), version < 41 ? 0 : 0.5f);
-        EXPECT_EQ(metaRoom.shaderName, version < 51 ? "" : "waves");
-        EXPECT_EQ(metaRoom.shaderParameters[7], version < 51 ? 0 : 8);
-        EXPECT_EQ(metaRoom.shaderParameters[15], version < 52 ? 0 : 16);
-        EXPECT_EQ(metaRoom.shaderParameters[63], version < 55 ? 0 : 64);
+        EXPECT_EQ(getGain(15, 100), version < Since::AllProperties ? 0 : 0.5f);
+        EXPECT_EQ(getGain(200, 2), version < Since::AllRoomTypes ? 0 : 0.5f);
+        EXPECT_EQ(metaRoom.shaderName, version < Since::Shaders ? "" : "waves");
+        EXPECT_EQ(metaRoom.shaderParameters[7], version < Since::Shaders ? 0 : 8);
+        EXPECT_EQ(metaRoom.shaderParameters[15], version < Since::SixteenParameters ? 0 : 16);
+        EXPECT_EQ(metaRoom.shaderParameters[63], version < Since::AllParameters ? 0 : 64);
         EXPECT_EQ(metaRoom.musicTrack, "Calm");
         EXPECT_FALSE(metaRoom.wraps);
         EXPECT_EQ(loaded.GetRoom(5), nullptr);
@@ -115,14 +125,14 @@ TEST_F(MapArchive, RefusesMapsThatDoNotFitTogether) {
         {"a seam that leads too far", [&](Map& damaged) { findSeam(damaged)->seamOffset = -299.8f; }},
     };
     AddRichMap(true);
-    const std::string sound = Save(map, 66);
+    const std::string sound = Save(map, QuillarksArchive::CurrentVersion);
     for (const Case& entry : cases) {
         SCOPED_TRACE(entry.name);
         Map damaged;
         ASSERT_TRUE(Load(damaged, sound));
         entry.damage(damaged);
         Map loaded;
-        EXPECT_FALSE(Load(loaded, Save(damaged, 66)));
+        EXPECT_FALSE(Load(loaded, Save(damaged, QuillarksArchive::CurrentVersion)));
         EXPECT_TRUE(loaded.GetRoomIds().empty());
         EXPECT_TRUE(loaded.GetDoors().empty());
         ASSERT_TRUE(Load(loaded, sound));  // the next file may be better
@@ -145,7 +155,7 @@ TEST_F(MapArchive, ForgetsLinksOfRoomsThatAreGone) {
         map.GetLinks()[0]->secondRoomId = formerRoom;
         map.GetRoom(1)->links.clear();
         Map loaded;
-        ASSERT_TRUE(Load(loaded, Save(map, 66)));
+        ASSERT_TRUE(Load(loaded, Save(map, QuillarksArchive::CurrentVersion)));
         EXPECT_TRUE(loaded.GetLinks().empty());
         EXPECT_TRUE(loaded.GetRoom(0)->links.empty());
         EXPECT_EQ(loaded.GetRoom(0)->perimeter, perimeter);

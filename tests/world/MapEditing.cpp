@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <random>
 
+#include "persistence/QuillarksArchive.h"
 #include "tests/world/MapTest.h"
 
 static std::vector<const Door*> FindShared(const Room& room) {
@@ -142,7 +143,7 @@ TEST_F(MapEditing, AnyOrderOfChangesLeavesASoundMap) {
         if (HasFailure()) FAIL() << "after change " << change;
     }
     Map loaded;
-    EXPECT_TRUE(Load(loaded, Save(map, 66)));
+    EXPECT_TRUE(Load(loaded, Save(map, QuillarksArchive::CurrentVersion)));
     while (!placed.empty()) {
         ASSERT_TRUE(map.DeleteRoom(placed.begin()->second));
         placed.erase(placed.begin());
@@ -175,7 +176,7 @@ TEST_F(MapEditing, GivesOutTheLowestFreeIds) {
     EXPECT_FALSE(map.DeleteMetaRoom(10));  // holds a room
     // The refused room has left no trace that a saved map would carry.
     Map loaded;
-    EXPECT_TRUE(Load(loaded, Save(map, 66)));
+    EXPECT_TRUE(Load(loaded, Save(map, QuillarksArchive::CurrentVersion)));
 }
 
 TEST_F(MapEditing, ALinkGoesWithItsRooms) {

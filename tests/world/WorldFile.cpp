@@ -91,7 +91,8 @@ TEST_F(WorldFile, HoldsTheWholeWorld) {
         GetAgentManager().categoryLinks.fill(9);
 
         ASSERT_TRUE(Load()) << loadError;
-        EXPECT_EQ(theWorld->archiveVersion, compatibleSaves ? 39 : 66);
+        EXPECT_EQ(theWorld->archiveVersion,
+                  compatibleSaves ? QuillarksArchive::CompatibleVersion : QuillarksArchive::CurrentVersion);
         EXPECT_EQ(theWorld->uniqueId, worldId);
         EXPECT_EQ(theWorld->worldTick, 100);
         EXPECT_TRUE(theWorld->paused);

@@ -50,8 +50,13 @@ bool CompoundAgent::Write(QuillarksArchive& archive) const {
     return true;
 }
 
+bool CompoundAgent::NeedsExtendedFormat() const {
+    return Agent::NeedsExtendedFormat() ||
+           std::ranges::any_of(parts, [](const auto& part) { return part && part->NeedsExtendedFormat(); });
+}
+
 bool CompoundAgent::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3 || !Agent::Read(archive)) return false;
+    if (archive.GetVersion() < Since::Oldest || !Agent::Read(archive)) return false;
     archive.Read(parts, HighestPart + 1);
     archive.Read(storedPlane);
     for (const auto& part : parts)

@@ -327,8 +327,3 @@ void CompoundAgent::DrawLine(Point from, Point to, const LineStyle& style) {
 void CompoundAgent::ResetLines() {
     if (CompoundPart* const main = GetPart(0)) main->ResetLines();
 }
-
-bool CompoundAgent::NeedsExtendedFormat() const {
-    return Agent::NeedsExtendedFormat() ||
-           std::ranges::any_of(parts, [](const auto& part) { return part && part->NeedsExtendedFormat(); });
-}

@@ -6,6 +6,7 @@
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
@@ -221,8 +222,8 @@ bool PointerAgent::ActivateAtHotspot() {
 
     AgentHandle clicked = carried;
     if (!clicked.IsValid()) {
-        // In dialect 0, one that cannot be activated hides those behind it.
-        const uint32_t mask = GetApp().myDialect == 0 ? 0u : uint32_t(Activateable);
+        // In the standard dialect, one that cannot be activated hides those behind it.
+        const uint32_t mask = myDialect == Dialect::Standard ? 0u : uint32_t(Activateable);
         clicked = GetAgentManager().FindUnderPoint(GetHotspot(), selfHandle, mask, mask, false);
         if (clicked.IsValid() && !clicked.Get()->TestAttributes(Activateable)) clicked.Clear();
     }

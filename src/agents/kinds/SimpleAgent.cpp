@@ -52,12 +52,11 @@ bool SimpleAgent::Write(QuillarksArchive& archive) const {
 }
 
 bool SimpleAgent::Read(QuillarksArchive& archive) {
-    constexpr int32_t withOwnPixels = 32;
-    if (archive.GetVersion() < 3 || !Agent::Read(archive)) return false;
+    if (archive.GetVersion() < Since::Oldest || !Agent::Read(archive)) return false;
     archive.Read(storedPlane);
     if (TintManager tint; ReadOldTint(archive, tint)) Tint(&tint, 0, false);
     // Whether the image has pixels of its own: it knows that itself.
-    if (archive.GetVersion() >= withOwnPixels) archive.Get<bool>();
+    if (archive.GetVersion() >= Since::OwnPixelsMark) archive.Get<bool>();
     return true;
 }
 

@@ -2,23 +2,19 @@
 
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
+#include "common/Dialect.h"
 #include "display/engine/DisplayEngine.h"
 #include "persistence/QuillarksArchive.h"
 #include "platform/KnownFiles.h"
 #include "world/World.h"
 
-static constexpr int32_t oldestVersion = 3;
-static constexpr int32_t versionWithAnySender = 18;
-static constexpr int32_t lastVersionWithOldOrder = 38;
-static constexpr int32_t versionWithAllLinks = 40;
-static constexpr int32_t lastVersionNewestFirst = 60;
 static constexpr int32_t oldLinkCount = 20;
 static constexpr uint32_t noAgent = 0xFFFFFFFF;
 
 // Whether the archive holds the agents as we do, or the newest one first.
 bool AgentManager::IsOldestFirst(const QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    return version > lastVersionNewestFirst || (version <= lastVersionWithOldOrder && GetApp().myDialect == 1);
+    return version >= Since::OldestFirst || (version < Since::NoMossbrookOrder && myDialect == Dialect::Mossbrook);
 }
 
 void AgentManager::Write(QuillarksArchive& archive) const {
@@ -35,7 +31,7 @@ void AgentManager::Write(QuillarksArchive& archive) const {
     else
         std::for_each(agents.rbegin(), agents.rend(), write);
 
-    const bool hasAllLinks = archive.GetVersion() >= versionWithAllLinks;
+    const bool hasAllLinks = archive.GetVersion() >= Since::AllProperties;
     if (hasAllLinks) archive.Write(PropertyCount);
     archive.WriteBytes(categoryLinks.data(), size_t(hasAllLinks ? PropertyCount : oldLinkCount) * sizeof(int32_t));
     archive.Write(creatures);
@@ -50,9 +46,9 @@ void AgentManager::Write(QuillarksArchive& archive) const {
 }
 
 bool AgentManager::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < oldestVersion || !ReadAgents(archive)) return false;
+    if (archive.GetVersion() < Since::Oldest || !ReadAgents(archive)) return false;
     const int32_t linkCount =
-        archive.GetVersion() >= versionWithAllLinks ? std::min(archive.Get<int32_t>(), PropertyCount) : oldLinkCount;
+        archive.GetVersion() >= Since::AllProperties ? std::min(archive.Get<int32_t>(), PropertyCount) : oldLinkCount;
     categoryLinks.fill(-1);
     for (int32_t property = 0; property < linkCount; ++property) archive.Read(categoryLinks[size_t(property)]);
     if (!ReadCreatures(archive)) return false;
@@ -101,7 +97,7 @@ void AgentManager::ReadBroadcasts(QuillarksArchive& archive) {
     for (uint32_t left = archive.ReadCount(); left > 0; --left) {
         Broadcast broadcast;
         archive.Read(broadcast.event);
-        if (archive.GetVersion() >= versionWithAnySender)
+        if (archive.GetVersion() >= Since::AnySender)
             archive.Read(broadcast.from);
         else
             broadcast.from.SetAgent(archive.Get<AgentHandle>());

@@ -13,10 +13,6 @@ namespace {
 
 const RegisterPersistent<CompoundPart> registration("CompoundPart");
 
-// The first versions of archives that hold these.
-constexpr int32_t OwnPixelsMark = 32;
-constexpr int32_t PartMirrors = 64;
-
 // Until a part has its agent. Nobody sees it there.
 constexpr Point Nowhere = {-7654, -7654};
 
@@ -41,15 +37,19 @@ bool CompoundPart::Write(QuillarksArchive& archive) const {
     archive.Write(pixelHitTest);
     archive.Write(image && (!image->galleryByName || archive.WasSubstituted(*image)));
     WriteNoOldTint(archive);
-    if (archive.GetVersion() >= PartMirrors) {
+    if (archive.GetVersion() >= Since::PartMirrors) {
         archive.Write(mirrored);
         archive.Write(flipped);
     }
     return true;
 }
 
+bool CompoundPart::NeedsExtendedFormat() const {
+    return mirrored || flipped || (image && image->HasDrawingEffects());
+}
+
 bool CompoundPart::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Read(offset);
     archive.Read(relativePlane);
     archive.Read(image);
@@ -58,9 +58,9 @@ bool CompoundPart::Read(QuillarksArchive& archive) {
     archive.ReadObject(stored);
     archive.Read(pixelHitTest);
     // Whether the image has pixels of its own: it knows that itself.
-    if (archive.GetVersion() >= OwnPixelsMark) archive.Get<bool>();
+    if (archive.GetVersion() >= Since::OwnPixelsMark) archive.Get<bool>();
     if (TintManager tint; ReadOldTint(archive, tint)) Tint(&tint, false);
-    if (archive.GetVersion() >= PartMirrors) {
+    if (archive.GetVersion() >= Since::PartMirrors) {
         archive.Read(mirrored);
         archive.Read(flipped);
     }
@@ -216,8 +216,4 @@ bool CompoundPart::OnGalleryChanged(Gallery& gallery) {
 
 void CompoundPart::ReleaseGalleryBitmaps(const Gallery& gallery) {
     ChangeImages([&gallery](EntityImage& each) { each.ReleaseGalleryBitmaps(gallery); });
-}
-
-bool CompoundPart::NeedsExtendedFormat() const {
-    return mirrored || flipped || (image && image->HasDrawingEffects());
 }

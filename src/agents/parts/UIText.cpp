@@ -31,9 +31,6 @@ const RegisterPersistent<UIText> registration("UIText");
 constexpr int32_t kind =
     CompoundPart::AnyPart | CompoundPart::TakesMessages | CompoundPart::TextPart | CompoundPart::TextEntry;
 
-// The first version of archives that hold it.
-constexpr int32_t CursorPosition = 33;
-
 // What the user means to copy: the text that the pointer is on, wherever that is.
 const UITextPart* FindTextUnderPointer() {
     const PointerAgent* const pointer = GetAgentManager().GetPointer().Get<PointerAgent>();
@@ -104,7 +101,7 @@ bool UIText::Read(QuillarksArchive& archive) {
     // The focus brings a new one.
     std::unique_ptr<EntityImage> oldCursor;
     archive.ReadObject(oldCursor);
-    if (archive.GetVersion() >= CursorPosition)
+    if (archive.GetVersion() >= Since::CursorPosition)
         cursorPosition = std::clamp(archive.Get<int32_t>(), 0, int32_t(displayText.size()));
     if (archive.Get<bool>()) SetFocus(this);
     return true;

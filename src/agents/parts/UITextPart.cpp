@@ -4,7 +4,7 @@
 #include <sstream>
 #include <utility>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/Exceptions.h"
 #include "display/galleries/TintedGalleryCache.h"
 #include "display/images/Bitmap.h"
@@ -20,16 +20,12 @@ bool IsTinted(const TextColour& colour) {
     return colour.red != Neutral || colour.green != Neutral || colour.blue != Neutral;
 }
 
-// The first versions of archives that hold these.
-constexpr int32_t Markup = 34;
-constexpr int32_t Colours = 42;
-
-// In dialect 2, texts had the colours and weights of the system's fonts before.
+// In Brinelings, texts had the colours and weights of the system's fonts before.
 constexpr int32_t NormalWeight = 400;
 constexpr int32_t BoldWeight = 700;
 
 bool HasOldColour(const QuillarksArchive& archive) {
-    return archive.GetVersion() < Colours && GetApp().myDialect == 2;
+    return archive.GetVersion() < Since::TextColours && myDialect == Dialect::Brinelings;
 }
 
 }  // namespace
@@ -55,7 +51,7 @@ bool UITextPart::Write(QuillarksArchive& archive) const {
     archive.Write(layout.lines);
     archive.Write(layout.pages);
     archive.Write(currentPage);
-    if (archive.GetVersion() >= Colours) {
+    if (archive.GetVersion() >= Since::TextColours) {
         archive.Write(colour.red);
         archive.Write(colour.green);
         archive.Write(colour.blue);
@@ -80,7 +76,7 @@ bool UITextPart::Read(QuillarksArchive& archive) {
     archive.Get<std::vector<TextPage>>();
     currentPage = std::max(archive.Get<int32_t>(), 0);
     ReadColour(archive);
-    if (archive.GetVersion() >= Markup) {
+    if (archive.GetVersion() >= Since::Markup) {
         // The user may have changed the text since it was set: only its tints are taken from there.
         std::string shown = std::move(displayText);
         ParseMarkup(archive.Get<std::string>());
@@ -96,7 +92,7 @@ bool UITextPart::NeedsExtendedFormat() const {
 }
 
 void UITextPart::ReadColour(QuillarksArchive& archive) {
-    if (archive.GetVersion() >= Colours) {
+    if (archive.GetVersion() >= Since::TextColours) {
         archive.Read(colour.red);
         archive.Read(colour.green);
         archive.Read(colour.blue);

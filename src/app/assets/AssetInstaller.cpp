@@ -26,6 +26,7 @@
 #include "display/images/SpriteFileReader.h"
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
+#include "platform/KnownFiles.h"
 
 namespace {
 
@@ -45,10 +46,6 @@ void TakeUpChanges() {
 }
 
 // --- Files ---
-
-bool Exists(const std::string& path) {
-    return platform::GetFileInfo(path).has_value();
-}
 
 std::string GetLowerExtension(const std::string& path) {
     std::string extension = FileExtension(path);
@@ -85,7 +82,7 @@ class Replacement {
   public:
     bool Write(const FileContent& file) {
         std::optional<std::string> old;
-        if (Exists(file.path)) {
+        if (platform::Exists(file.path)) {
             old = platform::ReadWholeFile(file.path);
             if (!old) return false;
         }
@@ -211,7 +208,7 @@ std::string FindLostTexts(const Catalogue& before) {
 class Installation {
   public:
     Installation(const std::string& name, int32_t directoryKind, const std::string& target, const std::string& package)
-        : directoryKind(directoryKind), target(target), isReplacing(Exists(target)) {
+        : directoryKind(directoryKind), target(target), isReplacing(platform::Exists(target)) {
         const PrayChunkPtr bytes = GetPrayManager().GetChunk(name, package);
         files.push_back({target, HoldsImages(directoryKind) ? ConvertImages(bytes, target) : bytes});
         if (directoryKind != ImagesDirectory || GetLowerExtension(name) != "bmp") return;
@@ -219,7 +216,9 @@ class Installation {
         ToLowerInPlace(headerName);
         const std::string header = MakeHeaderName(target);
         // One that is there before its picture is the author's.
-        if (GetPrayManager().CheckChunk(headerName) == PrayManager::Missing || (!isReplacing && Exists(header))) return;
+        if (GetPrayManager().CheckChunk(headerName) == PrayManager::Missing ||
+            (!isReplacing && platform::Exists(header)))
+            return;
         files.push_back({header, GetPrayManager().GetChunk(headerName, package)});
     }
 
@@ -307,7 +306,7 @@ bool InstallDependencyFile(std::string name, int32_t directoryKind, bool install
     if (name.empty()) return false;
     const bool isPacked = GetPrayManager().CheckChunk(name) != PrayManager::Missing;
     const std::string target = FilePath(name, directoryKind).InLowerCase().GetFullPath();
-    const bool exists = Exists(target);
+    const bool exists = platform::Exists(target);
     if (!install || !isPacked) return isPacked || exists;
     if (exists && !MayReplace(name, target)) return true;
     return Installation(name, directoryKind, target, parentFile).Run();

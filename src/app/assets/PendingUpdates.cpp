@@ -9,6 +9,7 @@
 #include "common/Format.h"
 #include "persistence/DirectoryManager.h"
 #include "platform/Files.h"
+#include "platform/KnownFiles.h"
 
 namespace {
 
@@ -19,10 +20,6 @@ constexpr char backupExtension[] = ".assetupdate.bak";
 
 // In the names of staged and temporary files.
 uint32_t nextFileNumber = 0;
-
-bool Exists(const std::string& path) {
-    return platform::GetFileInfo(path).has_value();
-}
 
 // --- What may be replaced ---
 
@@ -115,9 +112,9 @@ class GroupInstallation {
     bool Install(const std::string& staged, const std::string& path) {
         File file = {staged, path, path + backupExtension};
         // One that is gone was moved into place by an earlier start.
-        if (Exists(staged)) {
-            if (Exists(file.backup)) platform::ReplaceFile(file.backup, path);
-            file.isNew = !Exists(path);
+        if (platform::Exists(staged)) {
+            if (platform::Exists(file.backup)) platform::ReplaceFile(file.backup, path);
+            file.isNew = !platform::Exists(path);
             if (!file.isNew && !platform::CopyFile(path, file.backup, true)) return false;
             if (!platform::CopyFile(staged, path, true)) {
                 platform::DeleteFile(file.backup);
@@ -130,7 +127,7 @@ class GroupInstallation {
 
     static void Undo(const File& file) {
         if (file.isNew) platform::DeleteFile(file.path);
-        if (!Exists(file.backup)) return;
+        if (!platform::Exists(file.backup)) return;
         platform::CopyFile(file.path, file.staged, false);
         platform::ReplaceFile(file.backup, file.path);
     }
@@ -182,7 +179,7 @@ void ClearDeferredAssetSet() {
 std::optional<std::vector<PendingAssetUpdate>> LoadPendingManifest() {
     std::vector<PendingAssetUpdate> updates;
     const std::string folder = GetPendingUpdatesDirectory();
-    if (folder.empty() || !Exists(folder + manifestName)) return updates;
+    if (folder.empty() || !platform::Exists(folder + manifestName)) return updates;
     const auto text = platform::ReadWholeFile(folder + manifestName);
     if (!text) return {};
 

@@ -7,6 +7,7 @@
 #include "app/settings/DefaultMachineConfig.h"
 #include "common/ConfigFile.h"
 #include "common/ConfigLine.h"
+#include "common/Dialect.h"
 #include "common/Registry.h"
 #include "platform/Files.h"
 
@@ -77,15 +78,16 @@ void ImportAuxiliaryGames() {
     }
 }
 
-int32_t ReadDialect(const std::string& game) {
-    int32_t dialect = 0;
-    if (MachineConfig().HasKey("Dialect"))
-        MachineConfig().GetInteger("Dialect", dialect);
-    else if (game == "Brinelings")
-        dialect = 2;
-    else if (game == "Mossbrook" || game == "Quillarks Fernhollow" || game == "Quillarks Pebbleton")
-        dialect = 1;
-    return dialect;
+Dialect ReadDialect(const std::string& game) {
+    if (MachineConfig().HasKey("Dialect")) {
+        int32_t number = 0;
+        MachineConfig().GetInteger("Dialect", number);
+        return Dialect(number);
+    }
+    if (game == "Brinelings") return Dialect::Brinelings;
+    if (game == "Mossbrook" || game == "Quillarks Fernhollow" || game == "Quillarks Pebbleton")
+        return Dialect::Mossbrook;
+    return Dialect::Standard;
 }
 
 void ExportSettings(const std::string& game) {
@@ -111,7 +113,7 @@ bool App::LoadConfiguration() {
     ImportAuxiliaryGames();
     myGameName = MachineConfig().GetString("Game Name");
     myDialect = ReadDialect(myGameName);
-    if (myDialect == 2 && !UserConfig().HasKey("LockResolution")) {
+    if (myDialect == Dialect::Brinelings && !UserConfig().HasKey("LockResolution")) {
         UserConfig().Set("LockResolution", "1");
         UserConfig().Save();
     }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/FlightRecorder.h"
 #include "display/galleries/Gallery.h"
 #include "display/galleries/GallerySaving.h"
@@ -166,7 +166,7 @@ bool BodyPart::Write(QuillarksArchive& archive) const {
     archive.Write(baseFileName);
     archive.Write(kind.part);
     archive.Write(isMirroring);
-    if (archive.GetVersion() < 46) return true;
+    if (archive.GetVersion() < Since::ClothingTints) return true;
     archive.WriteCount(clothingTints.size());
     for (const auto& [place, tint] : clothingTints)
         for (const int32_t value : {place.first, place.second, tint}) archive.Write(value);
@@ -175,8 +175,8 @@ bool BodyPart::Write(QuillarksArchive& archive) const {
 
 bool BodyPart::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    const bool isOldForm = version <= 23 && GetApp().myDialect == 1;
-    if (version < 3 || !EntityImage::Read(archive)) return false;
+    const bool isOldForm = version < Since::NoMossbrookForm && myDialect == Dialect::Mossbrook;
+    if (version < Since::Oldest || !EntityImage::Read(archive)) return false;
     archive.Read(angle);
     archive.Read(pose);
     archive.CheckRange(uint32_t(angle) <= uint32_t(AwayFromViewer) && uint32_t(pose) < 16u);
@@ -191,7 +191,7 @@ bool BodyPart::Read(QuillarksArchive& archive) {
     archive.Read(isMirroring);
     if (isOldForm) {
         for (uint32_t count = 2 * archive.ReadCount() + 1; count > 0; --count) archive.Get<int32_t>();
-    } else if (version >= 46) {
+    } else if (version >= Since::ClothingTints) {
         for (uint32_t count = archive.ReadCount(); count > 0; --count) {
             const auto file = archive.Get<int32_t>();
             const auto set = archive.Get<int32_t>();

@@ -7,7 +7,7 @@
 #include <tuple>
 #include <vector>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/FileNames.h"
 #include "common/Format.h"
 #include "persistence/DirectoryManager.h"
@@ -33,7 +33,7 @@ std::map<NameKey, std::string> names;
 std::string GetOverlayPrefix(int32_t overlay) {
     if (overlay == noOverlay) return {};
     if (overlay > 0) return FormatText("over%d_", overlay);
-    return GetApp().myDialect == 1 ? "over0_" : "over_";
+    return myDialect == Dialect::Mossbrook ? "over0_" : "over_";
 }
 
 // The stem is that of "a04b" or, for higher variants, "a04ff".

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/FlightRecorder.h"
 #include "display/entity/EntityImage.h"
 #include "display/galleries/Gallery.h"
@@ -79,7 +79,7 @@ bool BodyPartOverlay::Write(QuillarksArchive& archive) const {
     for (const Layer& layer : layers) {
         archive.Write(layer.set);
         archive.Write(layer.storedSet);
-        if (archive.GetVersion() <= 44) continue;
+        if (archive.GetVersion() < Since::OverlayFiles) continue;
         archive.Write(layer.file);
         archive.Write(layer.storedFile);
     }
@@ -88,18 +88,18 @@ bool BodyPartOverlay::Write(QuillarksArchive& archive) const {
 
 bool BodyPartOverlay::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    if (version < 3) return false;
+    if (version < Since::Oldest) return false;
     archive.ReadObject(part);
     archive.Read(name);
     for (Layer& layer : layers) {
         archive.Read(layer.set);
-        if (version <= 23 && GetApp().myDialect == 1) {
+        if (version < Since::NoMossbrookForm && myDialect == Dialect::Mossbrook) {
             archive.Read(layer.file);
             archive.Read(layer.storedSet);
             archive.Read(layer.storedFile);
-        } else if (version > 24) {
+        } else if (version >= Since::OverlaySets) {
             archive.Read(layer.storedSet);
-            if (version <= 44) continue;
+            if (version < Since::OverlayFiles) continue;
             archive.Read(layer.file);
             archive.Read(layer.storedFile);
         }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
@@ -49,7 +49,7 @@ void CreatureHead::SetAnimatedExpression(int32_t expression, int32_t duration) {
 
 // In one dialect, clothes of the head are whole faces.
 bool CreatureHead::TakesPlainImage(const BodyPart& part, bool isHead) {
-    if (GetApp().myDialect != 1 || !part.overlay) return true;
+    if (myDialect != Dialect::Mossbrook || !part.overlay) return true;
     return isHead ? part.overlay->layers[0].set == BodyPartOverlay::Nothing : !part.overlay->IsAnythingWorn();
 }
 
@@ -138,7 +138,7 @@ bool CreatureHead::Read(QuillarksArchive& archive) {
     archive.Read(hairState);
     hairState = std::clamp(hairState, 0, WildestHair);
     archive.Read(headImageCount);
-    if (archive.GetVersion() <= 23 && GetApp().myDialect == 1) {
+    if (archive.GetVersion() < Since::NoMossbrookForm && myDialect == Dialect::Mossbrook) {
         const auto expression = archive.Get<int32_t>();
         SetAnimatedExpression(expression, archive.Get<int32_t>());
     }

@@ -130,11 +130,3 @@ void SkeletalCreature::AdjustHair(int32_t steps) {
     if (head)
         head->hairState = int32_t(std::clamp<int64_t>(int64_t(head->hairState) - steps, 0, CreatureHead::WildestHair));
 }
-
-bool SkeletalCreature::NeedsExtendedFormat() const {
-    const auto isSet = [](int32_t value) { return value != -1; };
-    bool isCustomised = Agent::NeedsExtendedFormat() || HasShader() || std::ranges::any_of(variantOverrides, isSet) ||
-                        std::ranges::any_of(tintOverrides, isSet) || !(shaderBleed == ShaderBleed{-1, -1, -1, -1});
-    ForEachPart([&](const BodyPart& part) { isCustomised = isCustomised || part.IsCustomised(); });
-    return isCustomised;
-}

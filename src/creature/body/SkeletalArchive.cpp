@@ -1,9 +1,9 @@
 #include <algorithm>
-#include <cctype>
 #include <cstring>
 
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
+#include "common/Characters.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "creature/body/SkeletalCreature.h"
 #include "persistence/QuillarksArchive.h"
@@ -11,18 +11,6 @@
 
 // Parts of the record came with later versions of archives. The writer leaves out what the reader of that version does
 // not expect.
-
-namespace {
-
-enum FirstVersion : int32_t {
-    Overrides = 43,
-    FirstShaders = 51,
-    SecondParameters = 52,
-    Bleeds = 53,
-    AllParameters = 55,
-};
-
-}  // namespace
 
 bool SkeletalCreature::Write(QuillarksArchive& archive) const {
     if (!Agent::Write(archive)) return false;
@@ -35,7 +23,7 @@ bool SkeletalCreature::Write(QuillarksArchive& archive) const {
         archive.Write(genes.genera[part]);
         archive.Write(genes.firstImages[part]);
     }
-    if (archive.GetVersion() >= Overrides)
+    if (archive.GetVersion() >= Since::Overrides)
         for (size_t part = 0; part < PartCount; ++part) {
             archive.Write(variantOverrides[part]);
             archive.Write(tintOverrides[part]);
@@ -79,19 +67,27 @@ bool SkeletalCreature::Write(QuillarksArchive& archive) const {
     return true;
 }
 
+bool SkeletalCreature::NeedsExtendedFormat() const {
+    const auto isSet = [](int32_t value) { return value != -1; };
+    bool isCustomised = Agent::NeedsExtendedFormat() || HasShader() || std::ranges::any_of(variantOverrides, isSet) ||
+                        std::ranges::any_of(tintOverrides, isSet) || !(shaderBleed == ShaderBleed{-1, -1, -1, -1});
+    ForEachPart([&](const BodyPart& part) { isCustomised = isCustomised || part.IsCustomised(); });
+    return isCustomised;
+}
+
 void SkeletalCreature::WriteShader(QuillarksArchive& archive) const {
     const int32_t version = archive.GetVersion();
     const auto writeParameters = [&](size_t first, size_t behind) {
         for (size_t i = first; i < behind; ++i) archive.Write(shaderParameters[i]);
     };
-    if (version < FirstShaders) return;
+    if (version < Since::Shaders) return;
     archive.Write(shaderName);
     writeParameters(0, 8);
-    if (version < SecondParameters) return;
+    if (version < Since::SixteenParameters) return;
     writeParameters(8, 16);
-    if (version < Bleeds) return;
+    if (version < Since::ShaderBleeds) return;
     archive.Write(shaderBleed);
-    if (version >= AllParameters) writeParameters(16, shaderParameters.size());
+    if (version >= Since::AllParameters) writeParameters(16, shaderParameters.size());
 }
 
 void SkeletalCreature::ReadShader(QuillarksArchive& archive) {
@@ -99,19 +95,19 @@ void SkeletalCreature::ReadShader(QuillarksArchive& archive) {
     const auto readParameters = [&](size_t first, size_t behind) {
         for (size_t i = first; i < behind; ++i) archive.Read(shaderParameters[i]);
     };
-    if (version < FirstShaders) return;
+    if (version < Since::Shaders) return;
     archive.Read(shaderName);
     readParameters(0, 8);
-    if (version < SecondParameters) return;
+    if (version < Since::SixteenParameters) return;
     readParameters(8, 16);
-    if (version < Bleeds) return;
+    if (version < Since::ShaderBleeds) return;
     archive.Read(shaderBleed);
-    if (version >= AllParameters) readParameters(16, shaderParameters.size());
+    if (version >= Since::AllParameters) readParameters(16, shaderParameters.size());
 }
 
 void SkeletalCreature::ReadPartGenes(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    const bool isOldForm = version <= 23 && GetApp().myDialect == 1;
+    const bool isOldForm = version < Since::NoMossbrookForm && myDialect == Dialect::Mossbrook;
     for (size_t part = 0; part < PartCount; ++part) {
         archive.Read(genes.variants[part]);
         archive.Read(genes.genera[part]);
@@ -120,7 +116,7 @@ void SkeletalCreature::ReadPartGenes(QuillarksArchive& archive) {
         archive.Read(tintOverrides[part]);
         archive.Read(variantOverrides[part]);
     }
-    if (version < Overrides) return;
+    if (version < Since::Overrides) return;
     for (size_t part = 0; part < PartCount; ++part) {
         archive.Read(variantOverrides[part]);
         archive.Read(tintOverrides[part]);
@@ -152,14 +148,14 @@ void SkeletalCreature::CheckPoses() {
     CleanPose(currentPose);
     // That one is a pose which the parts have: it leaves none open.
     for (size_t place = 0; place < PoseLength; ++place)
-        if (!std::isdigit(uint8_t(currentPose[place]))) currentPose[place] = place == 0 ? char('0' + int(facing)) : '1';
+        if (!IsDigit(currentPose[place])) currentPose[place] = place == 0 ? char('0' + int(facing)) : '1';
 
     for (AnimationString& gait : gaitTable) {
         gait.back() = 0;
         QuillarksArchive::CheckRange(IsAnimation(gait));
     }
     animationString.back() = 0;
-    if (!std::isdigit(uint8_t(animationString[0]))) return StopAnimation();
+    if (!IsDigit(animationString[0])) return StopAnimation();
     // The cursor stands on a number or behind the last one.
     const auto length = int32_t(std::strlen(animationString.data()));
     QuillarksArchive::CheckRange(IsAnimation(animationString) && animationCursor >= 0 && animationCursor <= length &&
@@ -167,7 +163,7 @@ void SkeletalCreature::CheckPoses() {
 }
 
 bool SkeletalCreature::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3 || !Agent::Read(archive)) return false;
+    if (archive.GetVersion() < Since::Oldest || !Agent::Read(archive)) return false;
     archive.Read(directControl);
     archive.Read(animationLocked);
     archive.Read(motherMoniker);

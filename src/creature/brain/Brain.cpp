@@ -151,7 +151,7 @@ bool Brain::Write(QuillarksArchive& archive) const {
 }
 
 bool Brain::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3 || !Faculty::Read(archive)) return false;
+    if (archive.GetVersion() < Since::Oldest || !Faculty::Read(archive)) return false;
     std::vector<std::unique_ptr<Lobe>> ownLobes;
     std::vector<std::unique_ptr<Tract>> ownTracts;
     archive.Read(ownLobes);
@@ -184,6 +184,6 @@ bool Brain::Read(QuillarksArchive& archive) {
     archive.CheckRange(responseCount <= uint32_t(mostStoredResponses));
     storedResponses.resize(responseCount);
     for (StoredResponse& response : storedResponses) archive.Read(response);
-    if (archive.GetVersion() > 35) archive.Read(active);
+    if (archive.GetVersion() >= Since::BrainActivity) archive.Read(active);
     return true;
 }

@@ -23,7 +23,7 @@ bool BrainComponent::Write(QuillarksArchive& archive) const {
 }
 
 bool BrainComponent::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Read(id);
     archive.Read(updateTime);
     archive.Read(reinforcementEnabled);

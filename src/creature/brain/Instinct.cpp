@@ -54,7 +54,7 @@ bool Instinct::Write(QuillarksArchive& archive) const {
 }
 
 bool Instinct::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.ReadObject(brain);
     for (Input& input : inputs) {
         archive.Read(input.neuron);

@@ -52,10 +52,6 @@ float ClampState(float value) {
     return Clamp(value, -1, 1);
 }
 
-float DrawFraction() {
-    return float(2 * (NextRandom() >> 17)) / 65535.0f;
-}
-
 size_t ToStateIndex(float value) {
     return uint32_t(RoundToInteger(value)) & 7;
 }
@@ -93,7 +89,7 @@ bool SVRule::Write(QuillarksArchive& archive) const {
 }
 
 bool SVRule::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     for (Entry& entry : entries) {
         archive.Read(entry);
         archive.CheckRange(uint32_t(entry.opcode) < opcodeCount && uint32_t(entry.operandType) < operandTypeCount &&
@@ -170,7 +166,7 @@ bool SVRule::Run(const Binding& binding) const {
                 place = &spare[step.index];
                 break;
             case RandomDraw:
-                constant = DrawFraction();
+                constant = RandomFloat(0, 1);
                 break;
             case ChemicalByFirstId:
                 constant = chemicals[(step.index + uint32_t(binding.firstId)) & 255];
@@ -312,7 +308,7 @@ bool SVRule::Run(const Binding& binding) const {
                 neuron[0] = (1 - o) * neuron[1] + o * neuron[0];
                 break;
             case 41:
-                neuron[0] += o * DrawFraction();
+                neuron[0] += o * RandomFloat(0, 1);
                 break;
             case TestWinner:
                 if (neuron[0] >= spare[0]) {

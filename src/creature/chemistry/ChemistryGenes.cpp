@@ -80,7 +80,7 @@ bool Biochemistry::ReadOrganRound(Genome& genome, int32_t round, int32_t& next) 
     bool isAny = false;
     genome.Rewind();
     while (genome.FindGene(OrganGene, WholeOrganGene, OrganGeneSubtypeCount)) {
-        if (genome.GetData()[genome.GetCursor() - GeneHeaderLength + GeneGenerationPlace] != round) continue;
+        if (genome.GetGeneration() != round) continue;
         isAny = true;
         const bool isNew = genome.GetAge() == 0;
         if (isNew && GetOrganCount() >= MostOrgans) break;

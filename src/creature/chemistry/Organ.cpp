@@ -332,7 +332,7 @@ bool Organ::Write(QuillarksArchive& archive) const {
 }
 
 bool Organ::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     for (float* const locus : {&clockRate, &lifeForceProportion, &repairRate, &injuryToApply})
         archive.ReadFloatRefTarget(*locus);
     for (float* const value : {&clockPhase, &initialLifeForce, &shortTermLifeForce, &longTermLifeForce,

@@ -33,7 +33,7 @@ bool Receptor::Write(QuillarksArchive& archive) const {
 }
 
 bool Receptor::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     for (int32_t* const value : {&organ, &tissue, &locus, &chemical}) archive.Read(*value);
     archive.CheckRange(uint32_t(chemical) < 256);
     for (float* const value : {&threshold, &nominal, &gain}) archive.Read(*value);

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/Numbers.h"
 #include "common/Random.h"
 #include "creature/CreatureFacultyInterface.h"
@@ -30,7 +30,7 @@ bool ExpressiveFaculty::Read(QuillarksArchive& archive) {
     if (!Faculty::Read(archive)) return false;
     for (Expression& expression : expressions) archive.Read(expression);
     // Old archives of that dialect hold twice as many.
-    if (archive.GetVersion() < 24 && GetApp().myDialect == 1)
+    if (archive.GetVersion() < Since::NoMossbrookForm && myDialect == Dialect::Mossbrook)
         for (int32_t i = 0; i < ExpressionCount; ++i) archive.Get<Expression>();
     return true;
 }

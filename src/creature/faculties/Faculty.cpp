@@ -18,12 +18,12 @@ bool Faculty::Write(QuillarksArchive& archive) const {
 
 bool Faculty::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    if (version < 3) return false;
-    if (version < 15) {
+    if (version < Since::Oldest) return false;
+    if (version < Since::OwnerlessFaculties) {
         AgentHandle owner;
         archive.Read(owner);
         creature = &owner.AsCreature();
-    } else if (version >= 39) {
+    } else if (version >= Since::FacultyActivity) {
         archive.Read(active);
     }
     return true;

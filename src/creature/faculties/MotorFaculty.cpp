@@ -7,6 +7,7 @@
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
+#include "common/Dialect.h"
 #include "common/Random.h"
 #include "creature/AgentCategories.h"
 #include "creature/brain/Brain.h"
@@ -28,10 +29,6 @@ const RegisterPersistent<MotorFaculty> registration("MotorFaculty");
 
 // How a decision was carried out.
 enum Outcome : int32_t { OwnScript = 0, ObjectScript = 1, NothingToDoItTo = 2, NoScript = 3 };
-
-float DrawFraction() {
-    return float((NextRandom() >> 16) & ~1u) / 65535;
-}
 
 const Agent* FindAgent(const AgentHandle& agent) {
     return agent.Get();
@@ -68,7 +65,7 @@ bool MotorFaculty::Read(QuillarksArchive& archive) {
         archive.Read(action.latency);
         archive.ReadFloatRefTarget(action.level);
     }
-    if (archive.GetVersion() > 36) archive.Read(active);
+    if (archive.GetVersion() >= Since::MotorActivity) archive.Read(active);
     return true;
 }
 
@@ -127,7 +124,7 @@ bool MotorFaculty::ActInvoluntarily() {
         InvoluntaryAction& action = involuntary[size_t(i)];
         if (action.latency > 0) {
             --action.latency;
-        } else if (const float draw = DrawFraction(); action.level > draw && action.level > highest) {
+        } else if (const float draw = RandomFloat(0, 1); action.level > draw && action.level > highest) {
             chosen = i;
             highest = action.level;
         }
@@ -183,7 +180,7 @@ void MotorFaculty::Decide(bool hasItChanged) {
 
 // Things may know better than the creature what it does with them.
 bool MotorFaculty::StartObjectScript(const AgentHandle& it, int32_t action) const {
-    if (!GetApp().myItOverrideScripts || GetApp().myDialect == 1 || !it.IsValid() || it.IsCreature() ||
+    if (!GetApp().myItOverrideScripts || myDialect == Dialect::Mossbrook || !it.IsValid() || it.IsCreature() ||
         !NeedsObject(action))
         return false;
     const Classifier& kind = FindAgent(it)->GetClassifier();

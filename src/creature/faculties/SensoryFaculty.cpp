@@ -145,7 +145,7 @@ bool SensoryFaculty::Read(QuillarksArchive& archive) {
     acquaintances.clear();
     for (size_t i = 0; i < agents.size(); ++i) acquaintances.push_back({agents[i], monikers[i], ages[i]});
     archive.Read(addedThisUpdate);
-    if (archive.GetVersion() >= 20) archive.Read(categoryAlgorithms);
+    if (archive.GetVersion() >= Since::CategoryAlgorithms) archive.Read(categoryAlgorithms);
     categoryAlgorithms.resize(representatives.size());
     return true;
 }

@@ -14,10 +14,6 @@
 #include "persistence/QuillarksArchive.h"
 #include "world/World.h"
 
-static constexpr int32_t versionWithUser = 16;
-static constexpr int32_t versionWithReports = 23;
-static constexpr int32_t versionWithReportedTexts = 28;
-
 void LifeEvent::Write(QuillarksArchive& archive) const {
     archive.Write(type);
     archive.Write(worldTick);
@@ -38,9 +34,9 @@ void LifeEvent::Read(QuillarksArchive& archive) {
     archive.Read(realTime);
     archive.Read(lifeStage);
     for (std::string* text : {&moniker1, &moniker2, &userText, &photo, &worldName, &worldId}) archive.Read(*text);
-    if (version >= versionWithUser) archive.Read(networkUser);
-    if (version >= versionWithReports) archive.Read(unreported);
-    if (version >= versionWithReportedTexts) archive.Read(reportedUserText);
+    if (version >= Since::NetworkUsers) archive.Read(networkUser);
+    if (version >= Since::Reports) archive.Read(unreported);
+    if (version >= Since::ReportedTexts) archive.Read(reportedUserText);
 }
 
 void CreatureHistory::Write(QuillarksArchive& archive) const {
@@ -67,11 +63,11 @@ void CreatureHistory::Read(QuillarksArchive& archive) {
     archive.Read(events);
     archive.Read(pointMutations);
     archive.Read(crossoverPoints);
-    if (version >= versionWithReports) {
+    if (version >= Since::Reports) {
         archive.Read(unreported);
         archive.Read(warpVeteran);
     }
-    if (version >= versionWithReportedTexts) archive.Read(reportedName);
+    if (version >= Since::ReportedTexts) archive.Read(reportedName);
 }
 
 void CreatureHistory::AddEvent(int32_t type, const std::string& moniker1, const std::string& moniker2,

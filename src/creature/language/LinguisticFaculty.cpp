@@ -5,6 +5,7 @@
 
 #include "agents/AgentFacultyInterface.h"
 #include "common/Catalogue.h"
+#include "common/Characters.h"
 #include "common/FileNames.h"
 #include "common/Numbers.h"
 #include "common/Random.h"
@@ -58,8 +59,7 @@ bool LinguisticFaculty::LearnFromCommand(const std::string& text) {
 
     const bool isPerfect = mode == "perfect";
     const auto found = std::ranges::find(typeNames, typeName);
-    const bool isNumber =
-        number.size() < 10 && std::ranges::all_of(number, [](char c) { return c >= '0' && c <= '9'; });
+    const bool isNumber = number.size() < 10 && std::ranges::all_of(number, IsDigit);
     if ((!isPerfect && mode != "learn") || found == std::end(typeNames) || !isNumber) return false;
     const auto type = int32_t(found - typeNames);
     const int32_t index = ReadInteger(number);
@@ -103,7 +103,7 @@ bool LinguisticFaculty::Read(QuillarksArchive& archive) {
         }
     }
     archive.Read(speechDelay);
-    if (archive.GetVersion() >= 35) archive.Read(pendingOrder);
+    if (archive.GetVersion() >= Since::PendingOrders) archive.Read(pendingOrder);
     voiceAge = -1;
     return true;
 }

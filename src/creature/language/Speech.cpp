@@ -26,10 +26,6 @@ constexpr size_t mostSentences = 4;
 constexpr int32_t usualDelay = 4;
 constexpr float needThreshold = 0.25f;  // of a drive, above which the creature complains
 
-float DrawFraction() {
-    return float((NextRandom() >> 16) & ~1u) / 65535;
-}
-
 std::string FindPattern(const std::string& pattern, const char* from, const char* to) {
     if (!theCatalogue.HasTag(from) || !theCatalogue.HasTag(to)) return pattern;
     for (int32_t i = 0; i < theCatalogue.GetCount(from); ++i)
@@ -147,7 +143,7 @@ void LinguisticFaculty::SpeakSentence(const std::string& text) {
 void LinguisticFaculty::SaySomething() {
     constexpr uint32_t chance = 0x21DFFFF;
     if (NextRandom() > chance) return;
-    const float topic = DrawFraction();
+    const float topic = RandomFloat(0, 1);
     const AgentHandle partner = FindPartner();
     if (topic > 0.7f || (topic > 0.5f && !partner.IsValid()))
         SayDecision();

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "common/Catalogue.h"
+#include "common/Characters.h"
 #include "common/Numbers.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
@@ -75,7 +76,7 @@ bool Voice::BeginSpeech(const std::string& newText) {
     if (!IsLoaded()) return false;
     text = ".";
     for (const char character : newText) {
-        const char letter = character >= 'A' && character <= 'Z' ? char(character + ('a' - 'A')) : character;
+        const char letter = ToLower(character);
         const bool isGapAfterWord = letter == ' ' && Classify(text.back()) != Gap;
         if (Classify(letter) != Gap || isGapAfterWord) text += letter;
     }
@@ -133,7 +134,7 @@ bool Voice::Write(QuillarksArchive& archive) const {
 }
 
 bool Voice::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Read(letterMasks);
     for (int32_t sound = 0; sound < SoundCount; ++sound) {
         archive.Read(sounds[sound]);

@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "agents/ScriptEvents.h"
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
 #include "creature/body/SkeletalCreature.h"
@@ -153,7 +153,7 @@ bool SkeletalCreature::IsFitting(Vector2 delta, int32_t metaRoom) const {
 
 // A creature that has grown, or whose room has changed, may be too large for where it is.
 void SkeletalCreature::EmergencyEscape() {
-    if (unplaced || GetApp().myDialect == 1 || IsFitting({}, GetMetaRoom())) return;
+    if (unplaced || myDialect == Dialect::Mossbrook || IsFitting({}, GetMetaRoom())) return;
     if (theWorld->worldTick < nextEscapeTick) return;
     FlightRecorder::Log(FlightRecorder::Error,
                         "Emergency escape for creature from down foot %f, %f.  The map is too tight for the skeletal "

@@ -1,7 +1,7 @@
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 
+#include "common/Characters.h"
 #include "common/Numbers.h"
 #include "creature/body/SkeletalCreature.h"
 #include "display/entity/EntityImage.h"
@@ -20,10 +20,6 @@ constexpr char turns[] = "252421240514211435343431051414310514213105142131";
 
 // How high the head is held when IT is near: ten rows from above to below, by distance.
 constexpr char headAngles[] = "3333333233223222222212220122011200110011";
-
-bool IsDigit(char character) {
-    return character >= '0' && character <= '9';
-}
 
 char StepTowards(char from, char to) {
     return char(from + (to > from) - (to < from));

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/Exceptions.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/galleries/Gallery.h"
@@ -40,7 +40,7 @@ void BackgroundLayer::UpdateSize() {
     const Bitmap& tile = image->GetBitmaps().front();
     const Size picture = {tileCount.width * tile.GetWidth(), tileCount.height * tile.GetHeight()};
     pixelSize = sizeFromImage ? picture : area;
-    if (sizeFromImage || !clipToImage || GetApp().myDialect == 2) return;
+    if (sizeFromImage || !clipToImage || myDialect == Dialect::Brinelings) return;
     pixelSize = {std::min(area.width, picture.width), std::min(area.height, picture.height)};
 }
 

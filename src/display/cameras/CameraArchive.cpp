@@ -4,7 +4,7 @@
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "display/cameras/CameraSprite.h"
 #include "display/cameras/MainCamera.h"
@@ -15,17 +15,10 @@
 
 namespace {
 
-constexpr int32_t OldestVersion = 3;
-constexpr int32_t FirstWithoutOldStart = 13;
-constexpr int32_t LastWithExtraNumber = 30;
-constexpr int32_t FirstFullInDialect2 = 42;
-constexpr int32_t FirstWithInputFlag = 44;
-constexpr int32_t FirstWithMaximumSize = 60;
-
 constexpr int32_t LongestSide = 16384;
 
 bool HasPlainBackground(const QuillarksArchive& archive) {
-    return GetApp().myDialect == 2 && archive.GetVersion() < FirstFullInDialect2;
+    return myDialect == Dialect::Brinelings && archive.GetVersion() < Since::NoBrinelingsForm;
 }
 
 // -1 stands for no size.
@@ -118,21 +111,21 @@ bool Camera::Write(QuillarksArchive& archive) const {
     WriteBackground(archive, sprite->GetBackground(), background);
     WriteBackground(archive, sprite->GetHiddenBackground(), previousBackground);
     const int32_t version = archive.GetVersion();
-    if (version >= FirstWithInputFlag) archive.Write(inputEnabled);
-    if (version >= FirstWithMaximumSize) archive.Write(maximumSize);
+    if (version >= Since::CameraInput) archive.Write(inputEnabled);
+    if (version >= Since::CameraSizes) archive.Write(maximumSize);
     return true;
 }
 
 bool Camera::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    if (version < OldestVersion) return false;
-    const bool hasOldStart = version < FirstWithoutOldStart;
-    const bool isDialect1 = GetApp().myDialect == 1;
+    if (version < Since::Oldest) return false;
+    const bool hasOldStart = version < Since::PlainCameraStart;
+    const bool isMossbrook = myDialect == Dialect::Mossbrook;
     if (hasOldStart)
         for (int i = 0; i < 12; ++i) archive.Get<int32_t>();
     archive.Read(hidesCameraShy);
     sprite->handler.hidesCameraShy = hidesCameraShy;
-    if (hasOldStart && isDialect1) archive.Get<int32_t>();
+    if (hasOldStart && isMossbrook) archive.Get<int32_t>();
     panning = {};
     archive.Read(panning.velocity);
     archive.Read(panning.remaining);
@@ -169,16 +162,16 @@ bool Camera::Read(QuillarksArchive& archive) {
             sprite->SwapBackgrounds();
             std::swap(background, previousBackground);
         }
-        if (isDialect1) {
+        if (isMossbrook) {
             archive.Get<int32_t>();
             archive.Read(inputEnabled);
         }
         needsRedraw = true;
-    } else if (version <= LastWithExtraNumber) {
+    } else if (version < Since::PlainCameraEnd) {
         archive.Get<int32_t>();
     }
-    if (version >= FirstWithInputFlag) archive.Read(inputEnabled);
-    if (version >= FirstWithMaximumSize) maximumSize = ReadSize(archive);
+    if (version >= Since::CameraInput) archive.Read(inputEnabled);
+    if (version >= Since::CameraSizes) maximumSize = ReadSize(archive);
     return true;
 }
 

@@ -1,11 +1,11 @@
 #include "display/engine/DisplaySettings.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <iostream>
 
 #include "common/ConfigFile.h"
+#include "common/FileNames.h"
 #include "common/Numbers.h"
 #include "display/engine/ScreenLayout.h"
 
@@ -48,7 +48,7 @@ Size ReadResolution(const std::string& text) {
 }
 
 ScaleMethod ReadScaleMethod(std::string name) {
-    std::transform(name.begin(), name.end(), name.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+    ToLowerInPlace(name);
     ScaleMethod method = ScaleMethod::PixelArt;
     if (name == "nearest") {
         method = ScaleMethod::Nearest;

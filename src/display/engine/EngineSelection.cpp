@@ -1,11 +1,11 @@
 #include "display/engine/EngineSelection.h"
 
 #include <algorithm>
-#include <cctype>
 #include <iostream>
 
 #include "common/ConfigFile.h"
 #include "common/ErrorReport.h"
+#include "common/FileNames.h"
 #include "display/engine/DisplayEngine.h"
 
 namespace {
@@ -15,7 +15,7 @@ enum class Wish { Automatic, Gpu, Renderer };
 Wish ReadWish() {
     std::string name;
     UserConfig().GetString("Renderer", name);
-    std::transform(name.begin(), name.end(), name.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+    ToLowerInPlace(name);
     if (name == "gpu") return Wish::Gpu;
     if (name == "sdl" || name == "sdl_render" || name == "software") return Wish::Renderer;
     return Wish::Automatic;

@@ -1,6 +1,6 @@
 #include "display/entity/ClonedEntityImage.h"
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "display/cameras/MainCamera.h"
 #include "display/galleries/Gallery.h"
@@ -17,23 +17,19 @@ const RegisterPersistent<ClonedEntityImage> registration("ClonedEntityImage");
 // Where an EntityImageException was raised.
 constexpr int32_t NoGallery = 51;
 
-// From these versions on an archive holds the pixels as they are written now, and 32-bit ones too.
-constexpr int32_t OwnPixels = 13;
-constexpr int32_t AllPixels = 42;
-
-// In dialect 2 the images were copied from their file again.
+// In Brinelings the images were copied from their file again.
 bool HasPixels(const QuillarksArchive& archive) {
-    return archive.GetVersion() >= AllPixels || GetApp().myDialect != 2;
+    return archive.GetVersion() >= Since::NoBrinelingsForm || myDialect != Dialect::Brinelings;
 }
 
 void WriteBitmap(QuillarksArchive& archive, Bitmap& bitmap) {
-    const bool is32Bit = bitmap.Is32Bit() && archive.GetVersion() >= AllPixels;
+    const bool is32Bit = bitmap.Is32Bit() && archive.GetVersion() >= Since::AllPixels;
     const size_t count = bitmap.GetPixelCount();
     archive.Write(bitmap.GetWidth());
     archive.Write(bitmap.GetHeight());
     archive.Write(bitmap.dataOffset);
     archive.Write(bitmap.position);
-    if (archive.GetVersion() >= AllPixels) archive.Write(is32Bit);
+    if (archive.GetVersion() >= Since::AllPixels) archive.Write(is32Bit);
     if (const uint32_t* const pixels = bitmap.Is32Bit() ? bitmap.GetPixels32() : nullptr) {
         if (is32Bit)
             archive.WriteBytes(pixels, count * sizeof(uint32_t));
@@ -61,7 +57,7 @@ void ReadBitmap(QuillarksArchive& archive, Bitmap& bitmap) {
         throw QuillarksArchive::Exception(FormatText("Damaged image of %d x %d pixels", size.width, size.height));
     archive.Read(bitmap.dataOffset);
     archive.Read(bitmap.position);
-    if (archive.GetVersion() >= AllPixels && archive.Get<bool>()) {
+    if (archive.GetVersion() >= Since::AllPixels && archive.Get<bool>()) {
         bitmap.SetPixels32(ReadPixelValues<uint32_t>(archive, size), size.width, size.height);
     } else {
         auto pixels = ReadPixelValues<uint16_t>(archive, size);
@@ -112,7 +108,7 @@ bool ClonedEntityImage::Write(QuillarksArchive& archive) const {
 void ClonedEntityImage::WritePixels(QuillarksArchive& archive) const {
     const Gallery* const gallery = sprite ? sprite->gallery.get() : nullptr;
     uint32_t flags = gallery ? gallery->flags : 0;
-    if (archive.GetVersion() < AllPixels) flags &= ~uint32_t(SpriteHasPngData);
+    if (archive.GetVersion() < Since::AllPixels) flags &= ~uint32_t(SpriteHasPngData);
     const std::span<Bitmap> bitmaps = gallery ? gallery->GetBitmaps() : std::span<Bitmap>();
     archive.Write(galleryName);
     archive.Write(GetBaseImage());
@@ -124,7 +120,7 @@ void ClonedEntityImage::WritePixels(QuillarksArchive& archive) const {
 bool ClonedEntityImage::Read(QuillarksArchive& archive) {
     if (!EntityImage::Read(archive)) return false;
     galleryByName = false;
-    if (archive.GetVersion() < OwnPixels) {
+    if (archive.GetVersion() < Since::OwnPixels) {
         ReadOldGallery(archive);
     } else if (HasPixels(archive)) {
         ReadPixels(archive);

@@ -6,6 +6,7 @@
 
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "display/cameras/MainCamera.h"
 #include "display/galleries/Gallery.h"
@@ -28,9 +29,9 @@ int32_t Add(int32_t place, int32_t distance) {
     return int32_t(std::clamp<int64_t>(int64_t(place) + distance, limits.min(), limits.max()));
 }
 
-// Dialect 0 refuses images that do not exist; the older ones show the first instead.
+// The standard dialect refuses images that do not exist; the older ones show the first instead.
 bool RefusesMissingImages() {
-    return GetApp().myDialect == 0;
+    return myDialect == Dialect::Standard;
 }
 
 }  // namespace

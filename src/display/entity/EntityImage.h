@@ -88,8 +88,8 @@ class EntityImage : public PersistentObject {
     // Writes the gallery as it is now.
     void SaveGallery(const FilePath& path) const;
 
-    // Makes the sprite show the current image. Throws a GalleryException for an image that the gallery lacks, but not
-    // in dialects 1 and 2.
+    // Makes the sprite show the current image. In the standard dialect it throws a GalleryException for an image that
+    // the gallery lacks.
     void UpdateImage();
     // Ends the animation and shows the pose. False, with nothing changed, when there is none.
     bool ShowPose(int32_t pose);

@@ -3,7 +3,7 @@
 #include <set>
 #include <typeinfo>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "display/cameras/MainCamera.h"
 #include "display/entity/ClonedEntityImage.h"
@@ -20,22 +20,10 @@ constexpr char errorSource[] = "EntityImage::Read";
 // Where an EntityImageException was raised.
 constexpr int32_t NoGalleryName = 1163;
 
-// From these versions on an archive holds more.
-constexpr int32_t BlockSizes = 22;
-constexpr int32_t AlphaValues = 25;
-constexpr int32_t AllEffects = 42;
-constexpr int32_t OverlayKeys = 45;
-constexpr int32_t OutlineWidths = 48;
-constexpr int32_t Tints = 49;
-constexpr int32_t Shaders = 51;
-constexpr int32_t SixteenParameters = 52;
-constexpr int32_t ShaderBleeds = 53;
-constexpr int32_t AllParameters = 55;
-constexpr int32_t Pivots = 57;
-
-// Archives of dialect 2 had one effect for each image, by a number.
+// Archives of Brinelings had one effect for each image, by a number.
 bool HasOldEffect(const QuillarksArchive& archive) {
-    return archive.GetVersion() >= BlockSizes && archive.GetVersion() < AllEffects && GetApp().myDialect == 2;
+    return archive.GetVersion() >= Since::BlockSizes && archive.GetVersion() < Since::Effects &&
+           myDialect == Dialect::Brinelings;
 }
 
 enum OldEffect : int32_t {
@@ -79,7 +67,7 @@ bool EntityImage::Write(QuillarksArchive& archive) const {
     archive.Write(cameraShy);
     archive.Write(galleryName);
     // Such archives have no pixels: a clone copies them from the file again, from its own first image on.
-    archive.Write(GetApp().myDialect == 2 && version < AllEffects ? GetBaseImage() : baseImage);
+    archive.Write(myDialect == Dialect::Brinelings && version < Since::NoBrinelingsForm ? GetBaseImage() : baseImage);
     archive.Write(currentImage);
     archive.Write(poseImage);
     archive.Write(imageCount);
@@ -87,13 +75,13 @@ bool EntityImage::Write(QuillarksArchive& archive) const {
     archive.Write(auxImage2);
     archive.Write(galleryByName);
     archive.Write(blockSize);
-    if (version >= OverlayKeys) {
+    if (version >= Since::OverlayKeys) {
         archive.Write(overlayGalleryNames);
     } else {
         const auto overlay = overlayGalleryNames.find(0);
         const bool hasOverlay = overlay != overlayGalleryNames.end() && sprite && !sprite->overlayGalleries.empty();
         archive.Write(hasOverlay ? overlay->second : FilePath());
-        if (GetApp().myDialect == 1) archive.Write(FilePath());  // unused
+        if (myDialect == Dialect::Mossbrook) archive.Write(FilePath());  // unused
     }
     archive.Write(overlayImage);
     for (const uint8_t frame : animation) archive.Write(int32_t(frame));
@@ -105,19 +93,19 @@ bool EntityImage::Write(QuillarksArchive& archive) const {
     archive.Write(linked);
     archive.Write(alphaEnabled);
     archive.Write(alphaValue);
-    if (version >= Tints) {
+    if (version >= Since::Tints) {
         archive.Write(tinted);
         archive.Write(tint);
     }
-    if (version >= AllEffects) WriteEffects(archive);
+    if (version >= Since::Effects) WriteEffects(archive);
     if (HasOldEffect(archive)) WriteOldEffect(archive);
-    if (version >= Shaders) WriteShader(archive);
+    if (version >= Since::Shaders) WriteShader(archive);
     return true;
 }
 
 bool EntityImage::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    if (version < 3) return false;
+    if (version < Since::Oldest) return false;
     archive.Read(plane);
     archive.Read(position);
     archive.Read(cameraShy);
@@ -132,7 +120,7 @@ bool EntityImage::Read(QuillarksArchive& archive) {
     archive.Read(auxImage1);
     archive.Read(auxImage2);
     archive.Read(galleryByName);
-    if (version >= BlockSizes) archive.Read(blockSize);
+    if (version >= Since::BlockSizes) archive.Read(blockSize);
     if (galleryByName && hasName)
         TakeStoredGallery(galleryName, [this] { return SetGallery(galleryName, baseImage, 0, false); });
 
@@ -145,14 +133,14 @@ bool EntityImage::Read(QuillarksArchive& archive) {
             return true;
         });
     };
-    if (version >= OverlayKeys) {
+    if (version >= Since::OverlayKeys) {
         for (uint32_t left = archive.ReadCount(); left > 0; --left) {
             const auto key = archive.Get<int32_t>();
             takeOverlay(archive.Get<FilePath>(), key);
         }
     } else {
         takeOverlay(archive.Get<FilePath>(), 0);
-        if (GetApp().myDialect == 1) archive.Get<FilePath>();  // unused
+        if (myDialect == Dialect::Mossbrook) archive.Get<FilePath>();  // unused
     }
     archive.Read(overlayImage);
     for (uint8_t& frame : animation) frame = uint8_t(archive.Get<int32_t>());
@@ -164,24 +152,24 @@ bool EntityImage::Read(QuillarksArchive& archive) {
     if (std::min(imageSize.width, imageSize.height) < 0 || std::max(imageSize.width, imageSize.height) > MaxPictureSide)
         throw QuillarksArchive::Exception("Damaged size of an image");
     archive.Read(linked);
-    if (version >= AlphaValues || GetApp().myDialect == 1) {
+    if (version >= Since::AlphaValues || myDialect == Dialect::Mossbrook) {
         archive.Read(alphaEnabled);
         archive.Read(alphaValue);
         // They meant something else before.
-        if (version <= 33 && GetApp().myDialect != 1) {
+        if (version < Since::PresentAlpha && myDialect != Dialect::Mossbrook) {
             alphaEnabled = false;
             alphaValue = 0;
         }
         SetAlpha(alphaValue, alphaEnabled);
     }
-    if (version >= Tints) {
+    if (version >= Since::Tints) {
         archive.Read(tinted);
         archive.Read(tint);
         ApplyTint();
     }
-    if (version >= AllEffects) ReadEffects(archive);
+    if (version >= Since::Effects) ReadEffects(archive);
     if (HasOldEffect(archive)) ReadOldEffect(archive);
-    if (version >= Shaders) ReadShader(archive);
+    if (version >= Since::Shaders) ReadShader(archive);
 
     SetCameraShy(cameraShy);
     ShowLayers();
@@ -210,8 +198,8 @@ void EntityImage::WriteEffects(QuillarksArchive& archive) const {
     archive.Write(options.outlineRed);
     archive.Write(options.outlineGreen);
     archive.Write(options.outlineBlue);
-    if (archive.GetVersion() >= OutlineWidths) archive.Write(options.outlineRadius);
-    if (archive.GetVersion() >= Pivots) {
+    if (archive.GetVersion() >= Since::OutlineWidths) archive.Write(options.outlineRadius);
+    if (archive.GetVersion() >= Since::Pivots) {
         archive.Write(options.pivoted);
         archive.Write(options.pivotX);
         archive.Write(options.pivotY);
@@ -236,8 +224,8 @@ void EntityImage::ReadEffects(QuillarksArchive& archive) {
     archive.Read(options.outlineRed);
     archive.Read(options.outlineGreen);
     archive.Read(options.outlineBlue);
-    options.outlineRadius = archive.GetVersion() >= OutlineWidths ? archive.Get<int32_t>() : 1;
-    if (archive.GetVersion() >= Pivots) {
+    options.outlineRadius = archive.GetVersion() >= Since::OutlineWidths ? archive.Get<int32_t>() : 1;
+    if (archive.GetVersion() >= Since::Pivots) {
         archive.Read(options.pivoted);
         options.pivotX = ReadFinite(archive);
         options.pivotY = ReadFinite(archive);
@@ -306,18 +294,18 @@ void EntityImage::WriteShader(QuillarksArchive& archive) const {
     const ShaderParameters parameters = shaderParameters.value_or(ShaderParameters{});
     archive.Write(shaderName);
     archive.WriteBytes(parameters.data(), 8 * sizeof(float));
-    if (archive.GetVersion() >= SixteenParameters) archive.WriteBytes(&parameters[8], 8 * sizeof(float));
-    if (archive.GetVersion() >= ShaderBleeds) archive.Write(shaderBleed);
-    if (archive.GetVersion() >= AllParameters) archive.WriteBytes(&parameters[16], 48 * sizeof(float));
+    if (archive.GetVersion() >= Since::SixteenParameters) archive.WriteBytes(&parameters[8], 8 * sizeof(float));
+    if (archive.GetVersion() >= Since::ShaderBleeds) archive.Write(shaderBleed);
+    if (archive.GetVersion() >= Since::AllParameters) archive.WriteBytes(&parameters[16], 48 * sizeof(float));
 }
 
 void EntityImage::ReadShader(QuillarksArchive& archive) {
     ShaderParameters parameters{};
     archive.Read(shaderName);
     archive.ReadBytes(parameters.data(), 8 * sizeof(float));
-    if (archive.GetVersion() >= SixteenParameters) archive.ReadBytes(&parameters[8], 8 * sizeof(float));
-    if (archive.GetVersion() >= ShaderBleeds) archive.Read(shaderBleed);
-    if (archive.GetVersion() >= AllParameters) archive.ReadBytes(&parameters[16], 48 * sizeof(float));
+    if (archive.GetVersion() >= Since::SixteenParameters) archive.ReadBytes(&parameters[8], 8 * sizeof(float));
+    if (archive.GetVersion() >= Since::ShaderBleeds) archive.Read(shaderBleed);
+    if (archive.GetVersion() >= Since::AllParameters) archive.ReadBytes(&parameters[16], 48 * sizeof(float));
     shaderParameters.reset();
     if (std::ranges::any_of(parameters, [](float value) { return value != 0; })) shaderParameters = parameters;
     ApplyShader();
@@ -327,8 +315,9 @@ void EntityImage::ReadShader(QuillarksArchive& archive) {
 
 std::unique_ptr<PersistentObject> EntityImage::GetWriteSubstitute(QuillarksArchive& archive) const {
     const int32_t version = archive.GetVersion();
-    // In dialect 2 the agents themselves store their tints there.
-    if (version >= Tints || !tinted || (version < AllEffects && GetApp().myDialect == 2)) return nullptr;
+    // In Brinelings the agents themselves store their tints there.
+    if (version >= Since::Tints || !tinted || (version < Since::NoBrinelingsForm && myDialect == Dialect::Brinelings))
+        return nullptr;
     if (typeid(*this) != typeid(EntityImage) || !sprite || !sprite->gallery) return nullptr;
     TintManager manager;
     manager.BuildTintTable(tint.red, tint.green, tint.blue, uint8_t(tint.rotation), uint8_t(tint.swap));

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "display/entity/EntityImage.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
@@ -8,7 +8,7 @@
 
 bool EntityImage::IsPixelTransparent(Point point) const {
     if (!sprite || !sprite->gallery) return true;
-    if (currentImage >= sprite->gallery->imageCount && GetApp().myDialect == 0) return false;
+    if (currentImage >= sprite->gallery->imageCount && myDialect == Dialect::Standard) return false;
     const std::shared_ptr<Bitmap> bitmap = sprite->gallery->GetBitmap(currentImage);
     if (!bitmap) return true;
 

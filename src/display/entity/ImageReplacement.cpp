@@ -4,7 +4,7 @@
 #include <array>
 #include <utility>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "display/cameras/MainCamera.h"
 #include "display/entity/ClonedEntityImage.h"
 #include "display/galleries/Gallery.h"
@@ -105,8 +105,7 @@ void ReplaceWithTinted(std::unique_ptr<EntityImage>& image, TintManager* tint, C
 }
 
 bool HasOldTint(const QuillarksArchive& archive) {
-    constexpr int32_t lastVersion = 41;
-    return GetApp().myDialect == 2 && archive.GetVersion() <= lastVersion;
+    return myDialect == Dialect::Brinelings && archive.GetVersion() < Since::NoBrinelingsForm;
 }
 
 }  // namespace

@@ -27,6 +27,6 @@ void TintImage(std::unique_ptr<EntityImage>& image, TintManager* tint, bool only
 // Leaves the first image alone, with tinted pixels.
 void TintFirstImage(std::unique_ptr<EntityImage>& image, TintManager* tint);
 
-// In dialect 2, archives held tints beside the images up to version 41. Reading gives false when there is none.
+// Old archives of Brinelings held tints beside the images. Reading gives false when there is none.
 void WriteNoOldTint(QuillarksArchive& archive);
 bool ReadOldTint(QuillarksArchive& archive, TintManager& tint);

@@ -2,8 +2,8 @@
 
 #include <thread>
 
-#include "app/App.h"
 #include "common/Catalogue.h"
+#include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
 #include "common/Format.h"
@@ -99,7 +99,8 @@ std::shared_ptr<Bitmap> Gallery::GetBitmap(uint32_t index) const {
     const std::span<Bitmap> bitmaps = GetBitmaps();
     const std::span<CompressedBitmap> compressed = GetCompressedBitmaps();
     if (index >= bitmaps.size() + compressed.size()) {
-        if (GetApp().myDialect == 0) throw GalleryException(theCatalogue.GetText("gallery_error", 0), NoSuchImage);
+        if (myDialect == Dialect::Standard)
+            throw GalleryException(theCatalogue.GetText("gallery_error", 0), NoSuchImage);
         index = 0;
     }
     return {images, bitmaps.empty() ? &compressed[index] : &bitmaps[index]};
@@ -188,8 +189,8 @@ void Gallery::ReadBitmaps(QuillarksArchive& archive, uint32_t count, bool havePi
 
 bool Gallery::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    if (version < 3) return false;
-    if (version < 13) {
+    if (version < Since::Oldest) return false;
+    if (version < Since::OwnPixels) {
         ReadBitmaps(archive, archive.Get<uint32_t>(), true);
         archive.Read(useCount);
         archive.Get<int32_t>();  // unused
@@ -218,6 +219,6 @@ bool Gallery::Read(QuillarksArchive& archive) {
 
 bool ClonedGallery::Read(QuillarksArchive& archive) {
     if (!Gallery::Read(archive)) return false;
-    if (archive.GetVersion() < 13) archive.Read(firstImage);
+    if (archive.GetVersion() < Since::OwnPixels) archive.Read(firstImage);
     return true;
 }

@@ -51,8 +51,8 @@ class Gallery : public PersistentObject {
 
     // --- Images ---
 
-    // An image to show. For an index beyond the last image: the first one in dialects 1 and 2, else a GalleryException.
-    // Null when there are no images.
+    // An image to show. For an index beyond the last image: a GalleryException in the standard dialect, else the first
+    // one. Null when there are no images.
     std::shared_ptr<Bitmap> GetBitmap(uint32_t index) const;
     bool HasImages() const;
     // All images; of the two, at most one holds any.

@@ -7,6 +7,7 @@
 #include "display/images/SpriteFileReader.h"
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
+#include "platform/KnownFiles.h"
 
 namespace {
 
@@ -69,7 +70,7 @@ void RememberMadeImage(const std::string& path) {
 }
 
 bool HasListOfMadeImages() {
-    return platform::GetFileInfo(GetListPath()).has_value();
+    return platform::Exists(GetListPath());
 }
 
 void StartListOfMadeImages(bool hasBeenPlayed) {

@@ -4,12 +4,12 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
 #include <cstdlib>
 #include <cstring>
 #include <iostream>
 #include <string_view>
 
+#include "common/FileNames.h"
 #include "common/Format.h"
 
 namespace {
@@ -150,7 +150,7 @@ std::string GPUDevice::Describe() const {
 bool GPUDevice::IsSoftwareName(std::string name) {
     constexpr std::array<std::string_view, 6> SoftwareNames = {"basic render", "llvmpipe", "lavapipe",
                                                                "swiftshader",  "software", "warp"};
-    std::transform(name.begin(), name.end(), name.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+    ToLowerInPlace(name);
     return std::any_of(SoftwareNames.begin(), SoftwareNames.end(),
                        [&](std::string_view part) { return name.find(part) != std::string::npos; });
 }

@@ -95,7 +95,7 @@ void Bitmap::AttachPixelsAt(std::span<uint16_t>& cursor) {
 }
 
 bool Bitmap::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Read(name);
     const auto size = archive.Get<Size>();
     archive.Get<int32_t>();  // whether the pixels were its own: now they always are

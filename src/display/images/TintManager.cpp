@@ -109,7 +109,7 @@ bool TintManager::Write(QuillarksArchive& archive) const {
 }
 
 bool TintManager::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     const auto version = archive.Get<uint32_t>();
     if (version != 1 && version != 2) return true;
     if (version == 2) {  // with a table, made anew here

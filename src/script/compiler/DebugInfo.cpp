@@ -23,7 +23,7 @@ bool DebugInfo::Write(QuillarksArchive& archive) const {
 }
 
 bool DebugInfo::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Read(source);
     archive.Read(positions);
     return true;

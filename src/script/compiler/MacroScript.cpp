@@ -39,7 +39,7 @@ bool MacroScript::Write(QuillarksArchive& archive) const {
 }
 
 bool MacroScript::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Get<int32_t>();
     Classifier kind;
     archive.Read(kind);

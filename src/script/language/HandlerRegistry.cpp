@@ -2,15 +2,13 @@
 
 #include <string>
 
+#include "common/Characters.h"
+
 namespace {
 
 HandlerRegistry::Map& GetMap() {
     static HandlerRegistry::Map map;
     return map;
-}
-
-bool IsDigit(char letter) {
-    return letter >= '0' && letter <= '9';
 }
 
 }  // namespace

@@ -47,7 +47,7 @@ struct DialectChange {
     TableKind kind;
     std::string_view parentName;
     std::string_view name;
-    bool dialects[3];
+    bool dialects[3];  // by their numbers
     std::string_view parameterTypes;
     std::string_view parameterNames;
     std::string_view helpText;  // empty: stays as it is
@@ -82,13 +82,13 @@ constexpr DialectChange dialectChanges[] = {
      ""},
 };
 
-std::vector<CommandDescription> InDialect(std::initializer_list<WordTable> tables, int32_t dialect, TableKind kind,
+std::vector<CommandDescription> InDialect(std::initializer_list<WordTable> tables, Dialect dialect, TableKind kind,
                                           std::string_view parentName = "") {
     std::vector<CommandDescription> words;
     for (const WordTable& table : tables) words.insert(words.end(), table.begin(), table.end());
     std::sort(words.begin(), words.end(), [](const auto& a, const auto& b) { return a.id < b.id; });
     for (const DialectChange& change : dialectChanges) {
-        if (change.kind != kind || change.parentName != parentName || !change.dialects[dialect]) continue;
+        if (change.kind != kind || change.parentName != parentName || !change.dialects[size_t(dialect)]) continue;
         for (CommandDescription& word : words) {
             if (word.name != change.name) continue;
             word.parameterTypes = change.parameterTypes;
@@ -114,7 +114,8 @@ std::vector<std::string> CollectScriptNames() {
 }  // namespace
 
 void RegisterLanguageTables(ZELKDescription& description, const LanguageSettings& settings) {
-    const int32_t dialect = settings.dialect == 1 || settings.dialect == 2 ? settings.dialect : 0;
+    const bool isKnown = settings.dialect == Dialect::Mossbrook || settings.dialect == Dialect::Brinelings;
+    const Dialect dialect = isKnown ? settings.dialect : Dialect::Standard;
     description.AddTable(CommandTable,
                          InDialect({theFlowWords, theVariableWords, theAgentWords, theDrawingWords, theMotionWords,
                                     theCreatureWords, theWorldWords, theCameraWords, theSoundAndFileWords},

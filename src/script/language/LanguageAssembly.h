@@ -3,13 +3,15 @@
 #include <cstdint>
 #include <string>
 
+#include "common/Dialect.h"
+
 class ZELKDescription;
 
 // What the program that runs the scripts decides about their language.
 struct LanguageSettings {
-    int32_t dialect = 0;        // 0, 1 or 2: a few words take other parameters
-    std::string engineVersion;  // "2.296 (LX 7.16)"
-    std::string modules;        // the loaded modules by name and version, empty for none
+    Dialect dialect = Dialect::Standard;  // a few words take other parameters
+    std::string engineVersion;            // "2.296 (LX 7.16)"
+    std::string modules;                  // the loaded modules by name and version, empty for none
 };
 
 // Fills an empty description with all words of the engine. Modules add theirs afterwards, and then the functions of all

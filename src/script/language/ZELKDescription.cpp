@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "common/Characters.h"
 #include "common/Exceptions.h"
 #include "common/Format.h"
 #include "script/language/HandlerRegistry.h"
@@ -10,10 +11,6 @@
 ZELKDescription theZELKDescription;
 
 namespace {
-
-constexpr char ToUpper(char letter) {
-    return letter >= 'a' && letter <= 'z' ? char(letter - 'a' + 'A') : letter;
-}
 
 bool AreEqualIgnoringCase(std::string_view a, std::string_view b) {
     return a.size() == b.size() &&

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "script/machine/ZELKMachine.h"
 
 int32_t ZELKMachine::shortCircuitMode = [] {
@@ -52,7 +52,7 @@ bool Holds(Comparison comparison, const ZELKVar& left, const ZELKVar& right) {
 
 bool EndsEarly() {
     const int32_t mode = ZELKMachine::shortCircuitMode;
-    return mode < 0 ? GetApp().myDialect == 0 : mode == 1;
+    return mode < 0 ? myDialect == Dialect::Standard : mode == 1;
 }
 
 }  // namespace

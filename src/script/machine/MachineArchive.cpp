@@ -9,14 +9,6 @@
 // The order of the fields is that of stored worlds. A machine that waits is found again by the name of its command,
 // whatever number that has when it is read.
 
-namespace {
-
-constexpr int32_t FirstVersion = 3;
-constexpr int32_t FirstVersionWithAnySender = 18;
-constexpr int32_t FirstVersionWithStringStack = 38;
-
-}  // namespace
-
 const Camera* ZELKMachine::GetCameraToWrite() const {
     if (cameraCache) return FindCameraOwner(cameraCache).agent.IsValid() ? cameraCache : nullptr;
     const Agent* const agent = cameraAgent.Get();
@@ -50,7 +42,7 @@ bool ZELKMachine::Write(QuillarksArchive& archive) const {
 
 bool ZELKMachine::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    if (version < FirstVersion) return false;
+    if (version < Since::Oldest) return false;
     StopScript();
     const auto place = archive.Get<int32_t>();
     archive.Read(instructionStart);
@@ -58,7 +50,7 @@ bool ZELKMachine::Read(QuillarksArchive& archive) {
     archive.Read(locked);
     archive.Read(targ);
     archive.Read(ownr);
-    if (version < FirstVersionWithAnySender) {
+    if (version < Since::AnySender) {
         AgentHandle sender;
         archive.Read(sender);
         from.SetAgent(sender);
@@ -90,7 +82,7 @@ bool ZELKMachine::Read(QuillarksArchive& archive) {
     }
     archive.Read(integerStack);
     archive.Read(agentStack);
-    if (version >= FirstVersionWithStringStack) archive.Read(stringStack);
+    if (version >= Since::StringStacks) archive.Read(stringStack);
     const uint32_t count = archive.ReadCount();
     if (count > localVariables.size()) throw QuillarksArchive::Exception("KXA0024: too many variables of a script");
     for (uint32_t i = 0; i < count; ++i) archive.Read(localVariables[i]);

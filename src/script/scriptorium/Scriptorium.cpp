@@ -29,7 +29,7 @@ bool Scriptorium::Write(QuillarksArchive& archive) const {
 
 bool Scriptorium::Read(QuillarksArchive& archive) {
     Clear();
-    if (archive.GetVersion() < 3) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Get<int32_t>();
     const auto count = archive.Get<int32_t>();
     if (count < 0) throw QuillarksArchive::Exception("KXA0026: negative number of scripts");

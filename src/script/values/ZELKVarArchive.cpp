@@ -6,10 +6,6 @@
 
 namespace {
 
-constexpr int32_t FirstVersionWithValues = 3;
-constexpr int32_t FirstVersionWithLists = 50;
-constexpr int32_t FirstVersionWithBlobs = 54;
-
 // Whatever the archive claims.
 constexpr uint32_t ReservedAhead = 5000;
 
@@ -18,10 +14,10 @@ constexpr uint32_t ReservedAhead = 5000;
 bool ZELKVar::Write(QuillarksArchive& archive) const {
     const int32_t version = archive.GetVersion();
     Kind written = GetKind();
-    if (written == Kind::List && version < FirstVersionWithLists) {
+    if (written == Kind::List && version < Since::Lists) {
         DebugPrint("ZELKVar::Write: list converted to integer 0 for save version %d\n", version);
         written = Kind::Integer;
-    } else if (written == Kind::Blob && version < FirstVersionWithBlobs) {
+    } else if (written == Kind::Blob && version < Since::Blobs) {
         DebugPrint("ZELKVar::Write: blob converted to integer 0 for save version %d\n", version);
         written = Kind::Integer;
     }
@@ -53,7 +49,7 @@ bool ZELKVar::Read(QuillarksArchive& archive) {
 }
 
 bool ZELKVar::ReadAtDepth(QuillarksArchive& archive, int32_t depth) {
-    if (archive.GetVersion() < FirstVersionWithValues) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     const auto stored = archive.Get<uint32_t>();
     if (stored > uint32_t(Kind::Blob)) throw QuillarksArchive::Exception("KXA0013: unknown ZELKVar type");
     switch (Kind(stored)) {
@@ -70,7 +66,7 @@ bool ZELKVar::ReadAtDepth(QuillarksArchive& archive, int32_t depth) {
             break;
         }
         case Kind::List: {
-            if (archive.GetVersion() < FirstVersionWithLists) {
+            if (archive.GetVersion() < Since::Lists) {
                 SetInteger(0);
                 break;
             }

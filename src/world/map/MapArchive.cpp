@@ -6,7 +6,8 @@
 #include "persistence/QuillarksArchive.h"
 #include "world/map/Map.h"
 
-// The saved form of the map. Worlds of every version since 3 are read; the version also decides what is written.
+// The saved form of the map. Worlds of every version since the oldest are read; the version also decides what is
+// written.
 
 static const RegisterPersistent<Map> mapRegistration("Map");
 static const RegisterPersistent<Door> doorRegistration("Door");
@@ -14,10 +15,6 @@ static const RegisterPersistent<Room> roomRegistration("Room");
 static const RegisterPersistent<MetaRoom> metaRoomRegistration("MetaRoom");
 static const RegisterPersistent<Link> linkRegistration("Link");
 
-static constexpr int32_t oldestVersion = 3;
-static constexpr int32_t versionWithAllProperties = 40;
-static constexpr int32_t versionWithAllTypes = 41;
-static constexpr int32_t versionWithSeams = 59;
 static constexpr int32_t oldPropertyCount = 20;
 static constexpr int32_t oldTypeCount = 16;
 
@@ -54,7 +51,7 @@ bool Door::Write(QuillarksArchive& archive) const {
     archive.Write(bounds);
     archive.Write(firstRate);
     archive.Write(secondRate);
-    if (archive.GetVersion() >= versionWithSeams) {
+    if (archive.GetVersion() >= Since::Seams) {
         archive.Write(seamId);
         archive.Write(seamOffset);
     }
@@ -62,7 +59,7 @@ bool Door::Write(QuillarksArchive& archive) const {
 }
 
 bool Door::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < oldestVersion) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Read(orientation);
     permeability = std::clamp(archive.Get<int32_t>(), 0, 100);
     archive.Read(kind);
@@ -75,7 +72,7 @@ bool Door::Read(QuillarksArchive& archive) {
     archive.Read(bounds);
     archive.Read(firstRate);
     archive.Read(secondRate);
-    if (archive.GetVersion() >= versionWithSeams) {
+    if (archive.GetVersion() >= Since::Seams) {
         archive.Read(seamId);
         archive.Read(seamOffset);
     }
@@ -84,7 +81,10 @@ bool Door::Read(QuillarksArchive& archive) {
 
 // The number of the background shader's parameters that a version knows.
 static size_t CountShaderParameters(int32_t version) {
-    return version >= 55 ? MetaRoom::ShaderParameterCount : version >= 52 ? 16 : version >= 51 ? 8 : 0;
+    return version >= Since::AllParameters       ? MetaRoom::ShaderParameterCount
+           : version >= Since::SixteenParameters ? 16
+           : version >= Since::Shaders           ? 8
+                                                 : 0;
 }
 
 bool MetaRoom::Write(QuillarksArchive& archive) const {
@@ -101,12 +101,12 @@ bool MetaRoom::Write(QuillarksArchive& archive) const {
         archive.Write(shaderName);
         archive.WriteBytes(shaderParameters.data(), count * sizeof(float));
     }
-    if (archive.GetVersion() >= versionWithSeams) archive.Write(wraps);
+    if (archive.GetVersion() >= Since::Seams) archive.Write(wraps);
     return true;
 }
 
 bool MetaRoom::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < oldestVersion) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     archive.Read(id);
     archive.Read(bounds);
     cameraPosition = {bounds.left, bounds.top};
@@ -122,7 +122,7 @@ bool MetaRoom::Read(QuillarksArchive& archive) {
         archive.ReadBytes(shaderParameters.data(), count * sizeof(float));
     }
     wraps = false;
-    if (archive.GetVersion() >= versionWithSeams) archive.Read(wraps);
+    if (archive.GetVersion() >= Since::Seams) archive.Read(wraps);
     return true;
 }
 
@@ -140,7 +140,7 @@ bool Room::Write(QuillarksArchive& archive) const {
     for (const RoomSide side : {LeftSide, RightSide, CeilingSide, FloorSide}) archive.Write(sideNeighbours[side]);
     archive.Write(neighbours);
 
-    const bool hasAll = version >= versionWithAllProperties;
+    const bool hasAll = version >= Since::AllProperties;
     const int32_t count = hasAll ? PropertyCount : oldPropertyCount;
     archive.Write(hasAll ? type : std::min(type, oldTypeCount - 1));
     if (hasAll) archive.Write(count);
@@ -150,7 +150,7 @@ bool Room::Write(QuillarksArchive& archive) const {
         archive.Write(properties[i].earlierValue);
     }
     archive.Write(0.0f);  // once a working value of the property step
-    if (version >= versionWithAllTypes) {
+    if (version >= Since::AllRoomTypes) {
         for (const RoomProperty& property : properties) archive.Write(property.pendingEmission);
     } else {
         float sum = 0;
@@ -168,7 +168,7 @@ bool Room::Write(QuillarksArchive& archive) const {
 
 bool Room::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    if (version < oldestVersion) return false;
+    if (version < Since::Oldest) return false;
     archive.Read(id);
     archive.Read(metaRoomId);
     for (Vector2* const point :
@@ -183,7 +183,7 @@ bool Room::Read(QuillarksArchive& archive) {
 
     type = std::clamp(archive.Get<int32_t>(), 0, TypeCount - 1);
     int32_t count = oldPropertyCount;
-    if (version >= versionWithAllProperties) count = std::clamp(archive.Get<int32_t>(), 0, PropertyCount);
+    if (version >= Since::AllProperties) count = std::clamp(archive.Get<int32_t>(), 0, PropertyCount);
     properties.fill({});
     for (int32_t i = 0; i < count; ++i) {
         archive.Read(properties[i].value);
@@ -193,7 +193,7 @@ bool Room::Read(QuillarksArchive& archive) {
         archive.Read(properties[i].earlierValue);
     }
     archive.Get<float>();
-    if (version >= versionWithAllTypes) {
+    if (version >= Since::AllRoomTypes) {
         for (int32_t i = 0; i < count; ++i) archive.Read(properties[i].pendingEmission);
     } else {
         archive.Get<float>();
@@ -209,7 +209,7 @@ bool Room::Read(QuillarksArchive& archive) {
 
 bool Map::Write(QuillarksArchive& archive) const {
     const int32_t version = archive.GetVersion();
-    const bool hasAll = version >= versionWithAllProperties;
+    const bool hasAll = version >= Since::AllProperties;
     archive.Write(int32_t(roomIds.size()));
     archive.Write(int32_t(metaRoomIds.size()));
     archive.Write(GetHighestRoomId());
@@ -230,9 +230,9 @@ bool Map::Write(QuillarksArchive& archive) const {
     archive.Write(doors);
     archive.Write(grid);
 
-    const int32_t typeCount = version >= versionWithAllTypes ? Room::TypeCount : oldTypeCount;
+    const int32_t typeCount = version >= Since::AllRoomTypes ? Room::TypeCount : oldTypeCount;
     const int32_t propertyCount = hasAll ? Room::PropertyCount : oldPropertyCount;
-    if (version >= versionWithAllTypes) archive.Write(typeCount);
+    if (version >= Since::AllRoomTypes) archive.Write(typeCount);
     if (hasAll) archive.Write(propertyCount);
     for (int32_t type = 0; type < typeCount; ++type)
         archive.WriteBytes(GetPropertyRates(type, 0), size_t(propertyCount) * sizeof(PropertyRates));
@@ -255,7 +255,7 @@ static void DeleteWithoutOwner(std::vector<Record*>& named, const std::vector<st
 }
 
 bool Map::Read(QuillarksArchive& archive) {
-    if (archive.GetVersion() < oldestVersion) return false;
+    if (archive.GetVersion() < Since::Oldest) return false;
     Clear();
     std::vector<Door*> namedDoors;
     const auto deleteWithoutOwner = [&] {
@@ -322,8 +322,8 @@ bool Map::ReadRecords(QuillarksArchive& archive, std::vector<Door*>& furtherDoor
 
     int32_t typeCount = oldTypeCount;
     int32_t propertyCount = oldPropertyCount;
-    if (version >= versionWithAllTypes) archive.Read(typeCount);
-    if (version >= versionWithAllProperties) archive.Read(propertyCount);
+    if (version >= Since::AllRoomTypes) archive.Read(typeCount);
+    if (version >= Since::AllProperties) archive.Read(propertyCount);
     typeCount = std::clamp(typeCount, 0, Room::TypeCount);
     propertyCount = std::clamp(propertyCount, 0, Room::PropertyCount);
     std::ranges::fill(rates, PropertyRates());

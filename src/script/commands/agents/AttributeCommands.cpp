@@ -3,7 +3,7 @@
 #include "agents/kinds/PointerAgent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/Numbers.h"
 #include "creature/AgentCategories.h"
 #include "creature/Creature.h"
@@ -50,7 +50,7 @@ bool HasScriptsFor(uint32_t permissions, const Agent& agent) {
 void Command_BHVR(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const int32_t permissions = machine.FetchInteger();
-    if (GetApp().myDialect != 1 && !HasScriptsFor(uint32_t(permissions), *target))
+    if (myDialect != Dialect::Mossbrook && !HasScriptsFor(uint32_t(permissions), *target))
         ThrowRunError(RunError::NoScriptToPermit, permissions);
     target->permissions = uint32_t(permissions);
 }

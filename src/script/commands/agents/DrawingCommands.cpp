@@ -1,5 +1,5 @@
 #include "agents/Agent.h"
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "common/FileNames.h"
 #include "common/Numbers.h"
 #include "display/engine/Lines.h"
@@ -10,9 +10,6 @@
 
 // How an agent is drawn. Most of these act on the part that PART has chosen, or on all with PART -1.
 namespace {
-
-constexpr int32_t OldDialect = 1;
-constexpr int32_t StationDialect = 2;
 
 // For the words that have an error of their own for a missing target.
 HeldAgent<Agent> TakeTarget(ZELKMachine& machine) {
@@ -65,7 +62,7 @@ int32_t IntegerRV_ROTP(ZELKMachine& machine) {
 }
 
 void Command_SCLE(ZELKMachine& machine) {
-    if (GetApp().myDialect == OldDialect) {
+    if (myDialect == Dialect::Mossbrook) {
         const int32_t pose = machine.FetchInteger();
         const float factor = machine.FetchFloat();
         return TakeTarget(machine)->ScaleOwnImage(pose, factor, machine.partNumber);
@@ -90,7 +87,7 @@ void Command_ALPH(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     int32_t transparency = machine.FetchInteger();
     int32_t on = machine.FetchInteger();
-    if (GetApp().myDialect == OldDialect) std::swap(transparency, on);
+    if (myDialect == Dialect::Mossbrook) std::swap(transparency, on);
     target->SetAlpha(transparency, on != 0, machine.partNumber);
 }
 
@@ -99,7 +96,7 @@ void Command_SHAD(ZELKMachine& machine) {
     int32_t x = machine.FetchInteger();
     int32_t y = machine.FetchInteger();
     const bool on = machine.FetchInteger() != 0;
-    if (GetApp().myDialect != StationDialect) {
+    if (myDialect != Dialect::Brinelings) {
         x = WrappingSubtract(0, x);
         y = WrappingSubtract(0, y);
     }
@@ -112,7 +109,7 @@ void Command_OUTL(ZELKMachine& machine) {
     const int32_t red = machine.FetchInteger();
     const int32_t green = machine.FetchInteger();
     const int32_t blue = machine.FetchInteger();
-    const int32_t thickness = GetApp().myDialect == StationDialect ? 1 : machine.FetchInteger();
+    const int32_t thickness = myDialect == Dialect::Brinelings ? 1 : machine.FetchInteger();
     if (on)
         target->SetOutline(uint8_t(red), uint8_t(green), uint8_t(blue), thickness);
     else

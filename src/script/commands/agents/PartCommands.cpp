@@ -7,7 +7,7 @@
 #include "agents/parts/UIFixedText.h"
 #include "agents/parts/UIGraph.h"
 #include "agents/parts/UIText.h"
-#include "app/App.h"
+#include "common/Dialect.h"
 #include "persistence/FilePath.h"
 #include "script/commands/Handlers.h"
 
@@ -59,10 +59,9 @@ void AddPart(CompoundAgent& agent, int32_t number, std::unique_ptr<CompoundPart>
 }
 
 void Command_PAT_DULL(ZELKMachine& machine) {
-    constexpr int32_t DialectWithCount = 2;
     const auto target = GetTargetCompound(machine);
     const PartOperands part = FetchPart(machine);
-    const int32_t imageCount = GetApp().myDialect == DialectWithCount ? machine.FetchInteger() : 0;
+    const int32_t imageCount = myDialect == Dialect::Brinelings ? machine.FetchInteger() : 0;
     AddPart(*target, part.number,
             std::make_unique<CompoundPart>(part.GetGallery(), part.firstImage, part.offset, part.plane, imageCount));
 }

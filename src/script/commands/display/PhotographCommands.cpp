@@ -13,16 +13,13 @@
 #include "display/images/SpriteFileWriter.h"
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
+#include "platform/KnownFiles.h"
 #include "script/commands/files/FileErrors.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
 
 // Photographs are sprite files that scripts make of the world, for agents to show. Pictures go to the journal.
 namespace {
-
-bool Exists(const std::string& path) {
-    return platform::GetFileInfo(path).has_value();
-}
 
 // Scripts name files without a directory. What cannot stand in a file's name becomes something that can.
 std::string FetchFileName(ZELKMachine& machine) {
@@ -117,7 +114,7 @@ int32_t IntegerRV_LOFT(ZELKMachine& machine) {
         const FilePath file(name + extension, ImagesDirectory);
         // That very file: another form of it is no photograph.
         const std::string path = file.GetPathForNewFile();
-        if (!Exists(path)) continue;
+        if (!platform::Exists(path)) continue;
         if (IsImageFileInUse(path)) return 1;
         if (!IsMadeImage(path)) ThrowNoPhotograph("DisplayHandlers::IntegerRV_LOFT", DescribeOwnImage(name));
         GetWorld().MarkFileForAttic(file);
@@ -152,7 +149,7 @@ void Command_PRNT(ZELKMachine& machine) {
     const int32_t pose = machine.FetchInteger();
     for (int32_t number = 1; number <= LastNumber; ++number) {
         const std::string path = GetJournalPath("print " + std::to_string(number) + ".png");
-        if (Exists(path)) continue;
+        if (platform::Exists(path)) continue;
         errno = 0;
         if (!target->SaveImageAsPng(pose, path, machine.partNumber)) ThrowUnwritten(path);
         return;

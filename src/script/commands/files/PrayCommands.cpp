@@ -1,11 +1,11 @@
 #include <algorithm>
 
-#include "app/App.h"
 #include "app/assets/AgentDependencies.h"
 #include "app/assets/AssetInstaller.h"
 #include "app/assets/PendingUpdates.h"
 #include "common/Catalogue.h"
 #include "common/ConfigFile.h"
+#include "common/Dialect.h"
 #include "common/FileNames.h"
 #include "common/pray/PrayManager.h"
 #include "creature/Creature.h"
@@ -120,7 +120,7 @@ int32_t Export(ZELKMachine& machine) {
     int32_t isAlwaysCompatible = 0;
     UserConfig().GetInteger("CompatibleExports", isAlwaysCompatible);
     creatureExport.isExtended = form == ExportForm::Suitable && isAlwaysCompatible == 0 &&
-                                (creature->NeedsExtendedFormat() || GetApp().myDialect != 0);
+                                (creature->NeedsExtendedFormat() || myDialect != Dialect::Standard);
     const std::string moniker = creature->GetMoniker();
     const std::string& name = GetWorld().GetHistories().GetHistory(moniker).name;
     creatureExport.path = MakeExportPath(moniker, name, creatureExport.isExtended);

@@ -7,6 +7,16 @@
 #include "platform/Files.h"
 #include "script/commands/Handlers.h"
 
+std::string GetJournalFolder(bool ofWorld) {
+    std::string journal;
+    if (ofWorld)
+        DirectoryManager::GetWorldDirectoryVersion(JournalDirectory, journal, false);
+    else
+        journal = DirectoryManager::GetMainDirectory(JournalDirectory);
+    if (journal.empty()) ThrowRunError(RunError::Message, "Journal Folder not found");
+    return journal;
+}
+
 bool RunEmbeddedPrayBuilder(const std::string& directory, const std::string& sourcePath, const std::string& outputPath,
                             std::string& report) {
     const auto info = platform::GetFileInfo(directory);
@@ -35,12 +45,7 @@ int32_t IntegerRV_MAKE(ZELKMachine& machine) {
     const std::string packageName = FetchFileName(machine);
     ZELKVar& reportVariable = machine.FetchVariable();
 
-    std::string journal;
-    if (isWorldJournal)
-        DirectoryManager::GetWorldDirectoryVersion(JournalDirectory, journal, false);
-    else
-        journal = DirectoryManager::GetMainDirectory(JournalDirectory);
-    if (journal.empty()) ThrowRunError(RunError::Message, "Journal Folder not found");
+    const std::string journal = GetJournalFolder(isWorldJournal);
     const std::string packages = isAgentPackage ? DirectoryManager::GetMainDirectory(ResourceFilesDirectory, true)
                                                 : DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory);
     if (packages.empty()) ThrowRunError(RunError::Message, "Specified Pray Folder not found");

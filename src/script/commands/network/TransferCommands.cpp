@@ -3,7 +3,6 @@
 #include "creature/Creature.h"
 #include "creature/CreatureExport.h"
 #include "network/NetworkImplementation.h"
-#include "persistence/DirectoryManager.h"
 #include "platform/Files.h"
 #include "script/commands/files/PrayMakeCommands.h"
 #include "script/commands/Handlers.h"
@@ -51,12 +50,7 @@ int32_t IntegerRV_MAKE(ZELKMachine& machine) {
     const std::string user = machine.FetchString();
     ZELKVar& reportVariable = machine.FetchVariable();
 
-    std::string journal;
-    if (isWorldJournal)
-        DirectoryManager::GetWorldDirectoryVersion(JournalDirectory, journal, false);
-    else
-        journal = DirectoryManager::GetMainDirectory(JournalDirectory);
-    if (journal.empty()) ThrowRunError(RunError::Message, "Journal Folder not found");
+    const std::string journal = GetJournalFolder(isWorldJournal);
 
     const std::string path = GetOutboxPath(user);
     const std::string unfinished = path + ".tmp";

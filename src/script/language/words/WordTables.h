@@ -8,7 +8,7 @@
 // rely on it, so new words go to the end.
 using WordTable = std::span<const CommandDescription>;
 
-// Commands, by what they are about; together they have the numbers 0 to 283.
+// Commands, by what they are about. They are numbered together: the highest number may stand in any of them.
 extern const WordTable theFlowWords;
 extern const WordTable theVariableWords;
 extern const WordTable theAgentWords;
