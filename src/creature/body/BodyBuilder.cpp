@@ -38,7 +38,7 @@ std::set<std::string> missingGenomes;
 
 // Who hatched together comes of age together: all bodies may grow for so long in one tick, the last of them a little
 // longer. The others wait for their turn.
-constexpr std::chrono::milliseconds growthOfTick{15};
+constexpr std::chrono::milliseconds growthOfTick{8};
 
 using Clock = std::chrono::steady_clock;
 uint32_t lastGrowthTick = 0;
