@@ -1,6 +1,7 @@
 #pragma once
 
 #include "agents/ScriptEvents.h"
+#include "app/App.h"
 #include "tests/script/ScriptTest.h"
 #include "tests/world/WorldTest.h"
 
@@ -21,6 +22,7 @@ class AgentTest : public WorldTest {
     // As the program does it every tick.
     static void Update(Agent& updated) {
         const AgentHandle held = updated.GetSelfHandle();
+        ++GetApp().myTickCount;
         if (updated.running && !updated.halted) updated.Update();
         if (updated.halted) GetAgentManager().KillAgent(held);
     }

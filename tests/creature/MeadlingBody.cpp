@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <filesystem>
 
 #include "creature/body/SkeletalCreature.h"
@@ -20,17 +21,22 @@ class MeadlingBody : public CreatureWordTest {
         ClearBodyPartFileCaches();
         DirectoryManager::ReadFromConfigurationFiles();
         RunThrough("mapk mapd 4000 2000 setv va00 addm 0 0 3000 1000 \"\" setv va00 addr 0 0 3000 0 0 800 800");
-        Agent& egg = AddAgent({2, 7, 1});
-        EXPECT_TRUE(egg.GetGenomeSlots().Load(1, "Genetics/meadling.gen", "meadling.gen"));
-        held = GetAgentManager().CreateCreature(4, egg.GetSelfHandle(), 1, 1, 0);
-        while (!Get().IsGrown() && Get().ExpressOwnSkeletalGenes()) continue;
-        GetAgentManager().RegisterCreature(held);
-        EXPECT_EQ(Ask(Get(), "attr 192 accg 3 mvft 1000 700 motr 0"), "");
+        held = AddMeadling();
         Tick(50);
         EXPECT_TRUE(Get().IsResting());
     }
     ~MeadlingBody() override { ClearBodyPartFileCaches(); }
 
+    static AgentHandle AddMeadling() {
+        Agent& egg = AddAgent({2, 7, 1});
+        EXPECT_TRUE(egg.GetGenomeSlots().Load(1, "Genetics/meadling.gen", "meadling.gen"));
+        const AgentHandle added = GetAgentManager().CreateCreature(4, egg.GetSelfHandle(), 1, 1, 0);
+        SkeletalCreature& creature = added.AsSkeletalCreature();
+        while (!creature.IsGrown() && creature.ExpressOwnSkeletalGenes()) continue;
+        GetAgentManager().RegisterCreature(added);
+        EXPECT_EQ(Ask(creature, "attr 192 accg 3 mvft 1000 700 motr 0"), "");
+        return added;
+    }
     SkeletalCreature& Get() const { return held.AsSkeletalCreature(); }
     void Tick(int count) {
         for (; count > 0; --count) Update(Get());
@@ -97,6 +103,22 @@ TEST_F(MeadlingBody, GoesOnTheSameWayWhenItGrows) {
     Tick(300);
     EXPECT_EQ(Get().GetFacing(), Facing::East);
     EXPECT_GT(Get().GetDownFoot().x, before + 400);
+}
+
+// They take turns, and each one has its turn.
+TEST_F(MeadlingBody, GrowsAmongManyOthersOfItsAge) {
+    std::vector<AgentHandle> crowd = {held};
+    while (crowd.size() < 12) crowd.push_back(AddMeadling());
+    for (const AgentHandle& meadling : crowd) EXPECT_EQ(Ask(meadling.AsAgent(), "ages 1"), "");
+    const auto isYoung = [](const AgentHandle& meadling) {
+        return meadling.AsSkeletalCreature().GetBodyPart(BodyPart::TailTip)->kind.age == 0;
+    };
+    EXPECT_TRUE(std::ranges::all_of(crowd, isYoung));
+    for (int tick = 0; tick < 3000 && std::ranges::any_of(crowd, isYoung); ++tick) {
+        ++GetApp().myTickCount;
+        for (const AgentHandle& meadling : crowd) meadling.AsAgent().Update();
+    }
+    EXPECT_TRUE(std::ranges::none_of(crowd, isYoung));
 }
 
 TEST_F(MeadlingBody, SeesWhatIsAroundIt) {

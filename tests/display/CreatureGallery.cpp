@@ -84,10 +84,15 @@ TEST_F(CreatureGalleries, HoldPngDataWhenAnyPartDoes) {
     const std::vector<uint32_t> wide(1500 * 1000, 0x80102030);
     const std::string png = EncodePngToMemory(wide.data(), 1500, 1000);
     ASSERT_TRUE(creature.GetPart(0).LoadPng32Mapped(folder.Write("0.s32", MakeSpriteFile(4, {{1500, 1000, png}}))));
+    TintManager blue;
+    blue.BuildTintTable(128, 128, 255, 128, 128);
+    creature.TintPart(0, blue);
     ASSERT_TRUE(SharedGallery::CreateGallery(creature, "a.c16", 1, firstImages, true));
     const GalleryShare body = AcquireGallery("a.c16");
     EXPECT_EQ(body->imageCount, 17u);
-    EXPECT_EQ(body->GetBitmap(0)->GetPixels32()[0], 0x80102030);
+    uint32_t tinted = 0x80102030;
+    blue.GetParameters().TintPixels(&tinted, 1);
+    EXPECT_EQ(body->GetBitmap(0)->GetPixels32()[0], tinted);
     ExpectImages(*body);
 }
 

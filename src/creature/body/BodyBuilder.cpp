@@ -1,7 +1,10 @@
 #include <algorithm>
+#include <chrono>
 #include <set>
+#include <utility>
 
 #include "agents/manager/AgentManager.h"
+#include "app/App.h"
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
 #include "creature/body/SkeletalCreature.h"
@@ -10,6 +13,7 @@
 #include "creature/genome/Moniker.h"
 #include "display/cameras/MainCamera.h"
 #include "display/galleries/SharedGallery.h"
+#include "platform/KnownFiles.h"
 #include "world/World.h"
 
 // --- Genes ---
@@ -31,6 +35,20 @@ constexpr std::initializer_list<int32_t> regions[regionCount] = {
 
 // Of the world that is being read.
 std::set<std::string> missingGenomes;
+
+// Who hatched together comes of age together: all bodies may grow for so long in one tick, the last of them a little
+// longer. The others wait for their turn.
+constexpr std::chrono::milliseconds growthOfTick{8};
+
+using Clock = std::chrono::steady_clock;
+uint32_t lastGrowthTick = 0;
+Clock::duration growthTime{};  // in that tick
+
+// Around each step.
+struct GrowthTimer {
+    ~GrowthTimer() { growthTime += Clock::now() - start; }
+    const Clock::time_point start = Clock::now();
+};
 
 // Calls read() for the genes of the present stage of life; where it has none, for those of the last one that has.
 template <typename Read>
@@ -154,9 +172,18 @@ bool SkeletalCreature::ExpressOwnSkeletalGenes() {
     }
 }
 
+// --- Taking turns ---
+
+bool SkeletalCreature::HasTimeToGrow() {
+    const uint32_t tick = GetApp().myTickCount;
+    if (std::exchange(lastGrowthTick, tick) != tick) growthTime = {};
+    return growthTime < growthOfTick;
+}
+
 // --- The first body ---
 
 bool SkeletalCreature::GrowFirstBody(Genome& genome) {
+    const GrowthTimer timer;
     if (!growth.gallery) {
         StartGrowth(growth, genome.GetAge());
         ExpressAppearanceGenes(genome);
@@ -242,6 +269,8 @@ bool SkeletalCreature::RebuildBody() {
 
 // The parts stay, and so does what they wear. Nobody shows the old images when they go.
 void SkeletalCreature::TakeBody(Growth& grown) {
+    // Each part looks for the same file.
+    const platform::KnownFiles knownFiles;
     const FilePath images = GetBodyImages(grown.age);
     // A file of that name would go before the body. Known before the first part has changed.
     const GalleryShare gallery = AcquireGallery(images.InLowerCase().GetFullPath());
@@ -276,7 +305,8 @@ bool SkeletalCreature::PrepareForLifeStage(int32_t stage) {
 
 // One step, while the creature goes on living in the old body. It stays there when no other one can be made.
 void SkeletalCreature::PrepareNextBody() {
-    if (!nextGrowth.gallery) return;
+    if (!nextGrowth.gallery || !HasTimeToGrow()) return;
+    const GrowthTimer timer;
     try {
         if (nextGrowth.nextPart == 0) ExpressOwnAppearance(nextGrowth.age);
         const bool isGrowing = GrowImages(nextGrowth, false);

@@ -78,10 +78,11 @@ bool SkeletalCreature::LoadPartImages(Growth& growing) const {
     const auto load = [&](BodyPartFileCode code, const std::string& extension) {
         return TryToLoadImages(gallery, GetBodyPartFileName(code, extension, ImagesDirectory));
     };
+    // Its table is made only once.
+    if (part == 0) growing.tint = tint;
     if (LoadClosestBodyPartFile(kind, ImagesDirectory, noOverlay, load)) {
         const int32_t worldTint = tintOverrides[size_t(part)];
-        TintManager ownTint = tint;
-        TintGallery(gallery, worldTint == -1 ? ownTint : theWorld->GetTint(worldTint));
+        growing.gallery->TintPart(size_t(part), worldTint == -1 ? growing.tint : theWorld->GetTint(worldTint));
     } else if (body && !creatureGallery) {
         // It comes out of an archive and has no other body to live on with: only this part of it is missing.
         gallery.MakeBlankImages(part == BodyPart::HeadPart ? CreatureHead::MostImages : BodyPart::MostImages);
@@ -98,9 +99,9 @@ bool SkeletalCreature::GrowImages(Growth& growing, bool runToEnd) {
         if (growing.nextPart < PartCount) {
             if (!LoadPartImages(growing)) return false;
         } else if (!growing.isComplete) {
+            if (growing.path.empty()) growing.path = GetBodyImages(growing.age).InLowerCase().GetFullPath();
             growing.isComplete =
-                SharedGallery::CreateGallery(*growing.gallery, GetBodyImages(growing.age).InLowerCase().GetFullPath(),
-                                             uniqueId, growing.firstImages, false);
+                SharedGallery::CreateGallery(*growing.gallery, growing.path, uniqueId, growing.firstImages, false);
             if (growing.gallery->HasFailed()) return false;
         }
     } while (runToEnd && !growing.isComplete);

@@ -50,6 +50,8 @@ class SkeletalCreature : public Creature {
     // One more step of growing, or of a new body for the present stage of life. False when it has failed.
     bool ExpressOwnSkeletalGenes();
     bool IsGrown() const { return skeletonBuilt; }
+    // Bodies that grow at the same time take turns. False when the others have used up this tick's time.
+    static bool HasTimeToGrow();
     // A new body from the same genes, with the overrides below. The old one stays when that fails.
     bool RebuildBody();
     void RebuildFromGenome() override { RebuildBody(); }
@@ -204,6 +206,8 @@ class SkeletalCreature : public Creature {
         int32_t age = 0;
         int32_t nextPart = 0;
         CreatureGallery::FirstImages firstImages{};
+        TintManager tint;
+        std::string path;  // that the whole will be known by
         bool isComplete = false;
     };
 

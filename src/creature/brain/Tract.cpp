@@ -255,7 +255,7 @@ void Tract::Update() {
         }
         binding.accumulator = dendrite.source->states[0];
         updateRule.Run(binding);
-        Reinforce(dendrite);
+        if (learning.reward.supported || learning.punishment.supported) Reinforce(dendrite);
         if (migratory) OfferWeakDendrite(dendrite);
     }
 

@@ -88,10 +88,9 @@ float SensoryFaculty::GetNearnessOfMate() const {
     for (const AgentHandle& handle : GetAgentManager().GetCreatures()) {
         if (!handle.IsCreature()) continue;
         const Creature& other = handle.AsCreature();
+        if (other.GetLifeFaculty().sex != wantedSex || (genus != 0 && other.GetGenus() != genus)) continue;
         const float distance = GetHorizontalDistance(other);
-        if (distance < nearest && other.GetLifeFaculty().sex == wantedSex &&
-            (genus == 0 || other.GetGenus() == genus) && agent->CanSee(handle))
-            nearest = distance;
+        if (distance < nearest && agent->CanSee(handle)) nearest = distance;
     }
     return range > nearest ? (range - nearest) / range : 0;
 }

@@ -7,6 +7,7 @@
 #include "common/FlightRecorder.h"
 #include "common/MemoryMappedFile.h"
 #include "display/galleries/SharedGallery.h"
+#include "display/galleries/TintedGalleryCache.h"
 #include "display/images/CompressedBitmap.h"
 #include "display/images/PngCodec.h"
 #include "display/images/SpriteFileReader.h"
@@ -55,6 +56,14 @@ CreatureGallery::~CreatureGallery() {
     platform::DeleteFile(path);
 }
 
+// 32-bit images wait with that until they are encoded: nothing needs to decode a whole part at once.
+void CreatureGallery::TintPart(size_t part, TintManager& tint) {
+    if (parts[part].flags & SpriteHasPngData)
+        tints[part] = tint.GetParameters();
+    else
+        TintGallery(parts[part], tint);
+}
+
 Gallery* CreatureGallery::AddCompressedCreature(const std::string& name, uint32_t ownerId, FirstImages& firstImages) {
     if (HasEnded()) return nullptr;
     const bool isWide = std::ranges::any_of(parts, [](const Gallery& part) { return part.flags & SpriteHasPngData; });
@@ -90,8 +99,8 @@ void CreatureGallery::StartData(uint64_t headersSize) {
     dataOffset = uint32_t(start) - spriteFileStart;
 }
 
-void CreatureGallery::AddData(const void* data, size_t size) {
-    dataOffset += file.Write(data, uint32_t(size));
+void CreatureGallery::AddData(std::string_view data) {
+    dataOffset += file.Write(data.data(), uint32_t(data.size()));
 }
 
 void CreatureGallery::AddRuns(FirstImages& firstImages) {
@@ -122,22 +131,24 @@ void CreatureGallery::AddRuns(FirstImages& firstImages) {
 }
 
 void CreatureGallery::WriteRuns(const Gallery& part) {
+    std::string data;
     std::vector<uint16_t> buffer;
     for (CompressedBitmap& image : part.GetCompressedBitmaps()) {
-        image.SetDataOffset(dataOffset);
+        image.SetDataOffset(dataOffset + uint32_t(data.size()));
         AppendHeader(headers, image);
         buffer.clear();
         const std::span<const uint16_t> words = image.GetImageWords(buffer);
-        AddData(words.data(), words.size_bytes());
+        data.append(reinterpret_cast<const char*>(words.data()), words.size_bytes());
     }
+    AddData(data);
 }
 
 void CreatureGallery::AddPngs(FirstImages& firstImages) {
     if (step == Step::Start) {
         while (partIndex < PartCount) CountImages(firstImages);
-        for (const Gallery& part : parts) {
-            for (Bitmap& image : part.GetBitmaps()) images.push_back(&image);
-            for (Bitmap& image : part.GetCompressedBitmaps()) images.push_back(&image);
+        for (size_t part = 0; part < PartCount; ++part) {
+            for (Bitmap& image : parts[part].GetBitmaps()) images.push_back({&image, &tints[part]});
+            for (Bitmap& image : parts[part].GetCompressedBitmaps()) images.push_back({&image, &tints[part]});
         }
         StartData(images.size() * 8);
         step = Step::EncodeImages;
@@ -148,18 +159,24 @@ void CreatureGallery::AddPngs(FirstImages& firstImages) {
 
 void CreatureGallery::EncodeSomeImages() {
     size_t pixelCount = 0;
-    for (const Bitmap* const image : images) pixelCount += image->GetPixelCount();
+    for (const Source& source : images) pixelCount += source.image->GetPixelCount();
     const size_t limit = std::max(pixelsOfStep, pixelCount / maxEncodingSteps);
+    std::string data;
     std::vector<uint32_t> pixels;
     for (size_t encoded = 0; encoded < limit && imageIndex < images.size(); encoded += pixels.size()) {
-        Bitmap& image = *images[imageIndex++];
+        const auto& [source, tint] = images[imageIndex++];
+        Bitmap& image = *source;
         pixels.assign(image.GetPixelCount(), 0);
         if (!image.ExportRgba(pixels.data(), nullptr)) Fail("an image cannot be decoded");
+        // It is not needed any more.
+        if (image.Is32Bit()) image.SetEncodedPixels({});
+        if (!tint->neutral) tint->TintPixels(pixels.data(), pixels.size());
         const std::string png = EncodePngToMemory(pixels.data(), image.GetWidth(), image.GetHeight(), PngEffort::Fast);
         if (png.empty()) Fail("an image cannot be encoded");
-        AppendHeader(headers, dataOffset, image.GetWidth(), image.GetHeight());
-        AddData(png.data(), png.size());
+        AppendHeader(headers, dataOffset + uint32_t(data.size()), image.GetWidth(), image.GetHeight());
+        data += png;
     }
+    AddData(data);
 }
 
 void CreatureGallery::MakeComposite(const std::string& name, uint32_t ownerId, uint32_t flags) {

@@ -4,11 +4,13 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "common/Exceptions.h"
 #include "common/File.h"
 #include "display/galleries/Gallery.h"
+#include "display/images/TintManager.h"
 
 // Puts the images of all body parts of a creature together into one gallery. The images lie in a file of their own that
 // is mapped, and deleted with this object. The work is done in many short steps, one for each tick, so that a birth
@@ -32,6 +34,8 @@ class CreatureGallery {
 
     // Filled by the creature before the first step; empty again after the last.
     Gallery& GetPart(size_t part) { return parts[part]; }
+    // Once it is filled.
+    void TintPart(size_t part, TintManager& tint);
 
     // One step. The whole body when this was the last, else null. A failure is reported here, once.
     Gallery* AddCompressedCreature(const std::string& name, uint32_t ownerId, FirstImages& firstImages);
@@ -54,7 +58,7 @@ class CreatureGallery {
     void CountImages(FirstImages& firstImages);
     // Leaves room for the headers.
     void StartData(uint64_t headersSize);
-    void AddData(const void* data, size_t size);
+    void AddData(std::string_view data);
     void MakeComposite(const std::string& name, uint32_t ownerId, uint32_t flags);
     void DiscardParts();
 
@@ -62,13 +66,18 @@ class CreatureGallery {
     File file;
     Step step = Step::Start;
     bool failed = false;
-    size_t partIndex = 0;         // that the next step works on
-    uint32_t imageCount = 0;      // of the parts counted so far
-    std::vector<Bitmap*> images;  // that become PNG data
-    size_t imageIndex = 0;        // of the next one
-    std::string headers;          // of the images written so far
-    uint32_t dataOffset = 0;      // of the next image
+    size_t partIndex = 0;     // that the next step works on
+    uint32_t imageCount = 0;  // of the parts counted so far
+    struct Source {
+        Bitmap* image;
+        const TintParameters* tint;
+    };
+    std::vector<Source> images;  // that become PNG data
+    size_t imageIndex = 0;       // of the next one
+    std::string headers;         // of the images written so far
+    uint32_t dataOffset = 0;     // of the next image
     std::array<Gallery, PartCount> parts;
+    std::array<TintParameters, PartCount> tints;  // that 32-bit parts still get
     std::unique_ptr<Gallery> composite;
 };
 

@@ -246,20 +246,20 @@ bool Gallery::InitBitmaps(const std::string& fileName) {
 bool Gallery::LoadPng32Mapped(const std::string& fileName) {
     if (fileName == name && HasImages()) return true;
     Unload();
-    MemoryMappedFile file;
+    const auto mapped = std::make_shared<Images>();
+    FileStart start;
     try {
-        file.Open(fileName);
+        mapped->file.Open(fileName);
+        if (!ReadStart(mapped->file, start) || !(start.flags & SpriteHasPngData)) return false;
+        mapped->Make(PlainImages, LimitCount(start.imageCount, mapped->file.GetSize()));
+        if (mapped->bitmaps.empty() || !AttachPngSprites(mapped->file, mapped->bitmaps)) return false;
     } catch (const BasicException&) {
         return false;
     }
-    SpriteFileReader reader({file.GetData(), file.GetSize()});
-    const auto decoded = std::make_shared<Images>();
-    decoded->Make(PlainImages, LimitCount(reader.GetImageCount(), file.GetSize()));
-    if (!(reader.GetFlags() & SpriteHasPngData) || !reader.ReadPngImages(0, decoded->bitmaps)) return false;
     name = fileName;
-    flags = reader.GetFlags();
+    flags = start.flags;
     kind = PlainImages;
-    SetImages(decoded);
+    SetImages(mapped);
     return true;
 }
 

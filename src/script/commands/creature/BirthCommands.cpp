@@ -74,7 +74,10 @@ void Command_NEWC(ZELKMachine& machine) {
     }
     const AgentHandle creature = GetTarget(machine).GetHandle();
     SkeletalCreature& newborn = creature.AsSkeletalCreature();
-    if (!newborn.IsGrown()) return GrowOneStep(newborn);
+    if (!newborn.IsGrown()) {
+        if (SkeletalCreature::HasTimeToGrow()) GrowOneStep(newborn);
+        return;
+    }
     EnterWorld(creature);
     machine.Unblock();
 }
