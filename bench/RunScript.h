@@ -7,8 +7,8 @@
 #include <string>
 
 #include "script/compiler/ZELKCompiler.h"
+#include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
-#include "script/language/SyntaxFile.h"
 #include "script/machine/ZELKMachine.h"
 
 inline std::unique_ptr<MacroScript> Compile(const std::string& source) {

@@ -91,7 +91,8 @@ class Crowd : public SceneView {
     void DrawBackground() override {}
     void DrawWorld() override {
         DisplayEngine& engine = GetDisplayEngine();
-        for (int32_t i = 0; i < SpriteCount; ++i) engine.DrawSprite(GetPlace(i), *images[size_t(i) % images.size()]);
+        for (int32_t i = 0; i < SpriteCount; ++i)
+            engine.DrawSpriteWithOptions(GetPlace(i), *images[size_t(i) % images.size()], {});
     }
     void DrawFloating() override {}
     Point GetWorldOrigin() const override { return {}; }

@@ -3,7 +3,6 @@
 #include <benchmark/benchmark.h>
 
 #include <memory>
-#include <span>
 #include <vector>
 
 #include "display/engine/BitmapDrawing.h"
@@ -22,7 +21,8 @@ constexpr int32_t GapWidth = 16;
 // Bars of many colours on a transparent ground.
 std::vector<uint16_t> MakePixels() {
     std::vector<uint16_t> pixels(PixelCount);
-    for (int32_t i = 0; i < PixelCount; ++i) pixels[size_t(i)] = i % 64 < GapWidth ? 0 : uint16_t(i * 40503 | 1);
+    for (int32_t i = 0; i < PixelCount; ++i)
+        pixels[size_t(i)] = i % (GapWidth + BarWidth) < GapWidth ? 0 : uint16_t(i * 40503 | 1);
     return pixels;
 }
 
@@ -58,18 +58,8 @@ void ConvertNarrow(benchmark::State& state) {
 BENCHMARK(ConvertNarrow);
 
 void ConvertRuns(benchmark::State& state) {
-    const std::vector<uint16_t> pixels = MakePixels();
-    std::vector<uint16_t> words;
-    for (size_t i = 0; i < pixels.size(); i += GapWidth + BarWidth) {
-        words.push_back(GapWidth << 1);
-        words.push_back(BarWidth << 1 | 1);
-        words.insert(words.end(), &pixels[i + GapWidth], &pixels[i] + GapWidth + BarWidth);
-    }
-    words.push_back(0);
     CompressedBitmap image;
-    image.SetSize(PixelCount, 1);
-    std::span<uint16_t> cursor(words);
-    image.AttachPixelsAt(cursor);
+    image.Compress(MakePixels().data(), Side, Side);
     Convert(state, image);
 }
 BENCHMARK(ConvertRuns);

@@ -9,8 +9,8 @@
 #include "persistence/QuillarksArchive.h"
 #include "script/compiler/MacroScript.h"
 #include "script/compiler/ZELKCompiler.h"
+#include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
-#include "script/language/SyntaxFile.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "world/World.h"
 

@@ -24,8 +24,6 @@ void Run(const std::string& input) {
         if (!FormatInto(result, input, {}) && result.size() < input.size() / 2) std::abort();
         FormatInto(result, input, arguments);
         if (FormatTextList(input, arguments).size() > 4095) std::abort();
-        char buffer[20];
-        FormatTextToList(buffer, sizeof buffer, input, arguments);
     }
 }
 

@@ -4,8 +4,8 @@
 #include "common/Catalogue.h"
 #include "fuzz/Fuzzer.h"
 #include "script/compiler/ZELKCompiler.h"
+#include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
-#include "script/language/SyntaxFile.h"
 #include "script/machine/ZELKMachine.h"
 #include "world/World.h"
 

@@ -5,6 +5,7 @@
 #include "common/Catalogue.h"
 #include "common/File.h"
 #include "common/MemoryMappedFile.h"
+#include "display/engine/BitmapDrawing.h"
 #include "display/galleries/Gallery.h"
 #include "display/galleries/GallerySaving.h"
 #include "display/galleries/SafeImageConvert.h"
@@ -52,8 +53,10 @@ void Use(Bitmap& bitmap) {
     std::vector<uint32_t> picture(bitmap.GetPixelCount());
     bitmap.ExportRgba(picture.data(), nullptr);
     for (int32_t y = -1; y <= bitmap.GetHeight(); y += 3) bitmap.IsTransparentAt(y % 7, y);
-    Bitmap copy;
-    copy.CopyFrom(bitmap);
+    Bitmap picture;
+    picture.SetSize(bitmap.GetWidth(), bitmap.GetHeight());
+    picture.SetPixels(std::make_unique<uint16_t[]>(bitmap.GetPixelCount()));
+    DrawBitmapOntoBitmap(picture, {0, 0}, bitmap);
     bitmap.ConvertPixelFormat(PixelFormat::Rgb555, PixelFormat::Rgb565);
 }
 

@@ -11,8 +11,8 @@
 
 #include "common/Catalogue.h"
 #include "common/ConfigFile.h"
+#include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
-#include "script/language/SyntaxFile.h"
 #include "script/language/ZELKDescription.h"
 
 namespace fs = std::filesystem;

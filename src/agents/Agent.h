@@ -78,8 +78,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     int32_t GetGenus() const final { return classifier.Genus(); }
     int32_t GetSpecies() const { return classifier.Species(); }
     int32_t GetCategory() const final { return category; }
-    // The same for every agent.
-    uint32_t GetAgentMagic() const { return 3141592654u; }
     uint32_t TestAttributes(uint32_t mask) const final { return attributes & mask; }
     // With all that follows from a change. False when the agent suffers collisions from now on and does not fit where
     // it is; the attributes stay set.
@@ -178,10 +176,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // With precise, or when the agent always asks for it, only where its image is opaque.
     virtual bool HitTest(Vector2 point, bool precise) const;
     Port* FindPortAt(Vector2 point, bool& isInput) const;
-    // Where the agent looks for others under it: its foot point, or the pointer's hotspot.
-    virtual Vector2 GetReferencePoint() const { return GetFootPoint(); }
-    // The topmost one there, with the given attributes among those of the mask.
-    AgentHandle FindAgentAtReferencePoint(uint32_t mask, uint32_t value) const;
 
     // Brings the motion record up to where the agent is and how it moves now.
     void UpdatePresence();

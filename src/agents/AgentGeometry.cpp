@@ -120,10 +120,6 @@ Port* Agent::FindPortAt(Vector2 point, bool& isInput) const {
     return input ? input : find(ports.outputPorts);
 }
 
-AgentHandle Agent::FindAgentAtReferencePoint(uint32_t mask, uint32_t value) const {
-    return GetAgentManager().FindUnderPoint(GetReferencePoint(), selfHandle, mask, value, false);
-}
-
 bool Agent::CanSee(const AgentHandle& other) const {
     const Agent* const agent = other.Get();
     if (!agent || agent == this || permeability > 100) return false;

@@ -91,30 +91,3 @@ void Agent::ChangeLayer(int32_t previousLayer) {
     MoveTo(place);
     if (!isOnScreenLayer) ShiftIntoWrapRange(theWorld->GetMap().GetCurrentMetaRoomId());
 }
-
-Vector2 Agent::GetFloatingPlace() const {
-    if (const Agent* const target = floatTarget.Get()) return target->position + floatOffset;
-    return GetMainCamera().ScreenToWorldF(floatOffset);
-}
-
-void Agent::SetFloatingPlace(Vector2 place) {
-    if (const Agent* const target = floatTarget.Get()) {
-        floatOffset = place - target->position;
-    } else {
-        const Point view = GetMainCamera().GetPosition();
-        floatOffset = {GetMainCamera().WrapX(place) - float(view.x), place.y - float(view.y)};
-    }
-}
-
-void Agent::UpdateFloatingPosition() {
-    if (movementStatus == Floating) MoveTo(GetFloatingPlace());
-}
-
-void Agent::LeaveFloatRelation() {
-    Agent* const target = floatTarget.Get();
-    floatTarget.Clear();
-    if (!target) return;
-    std::erase(target->floatDependents, selfHandle);
-    floatsWithCamera = false;
-    RefreshDrawingLayer();
-}

@@ -1,5 +1,6 @@
 #include "app/App.h"
 
+#include "app/input/KeyState.h"
 #include "display/entity/EntityImage.h"
 #include "world/World.h"
 
@@ -13,4 +14,8 @@ App& GetApp() {
 
 bool App::DebugKeysEnabled() const {
     return theWorld && theWorld->gameVariables.GetInteger("engine_debug_keys") == 1;
+}
+
+bool App::IsDebugShiftHeld() const {
+    return DebugKeysEnabled() && IsShiftDown();
 }

@@ -20,6 +20,7 @@
 #include "platform/Files.h"
 #include "platform/LateWrites.h"
 #include "platform/Process.h"
+#include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
 #include "script/language/SyntaxFile.h"
 #include "script/language/ZELKDescription.h"

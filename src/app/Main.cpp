@@ -56,7 +56,7 @@ std::vector<std::shared_ptr<Bitmap>> LoadImages(const std::string& path) {
     return images;
 }
 
-// The modules below know nothing of the program; they get from here what they need of it.
+// Modules that include nothing of the program get from here what they need of it.
 void ConnectModules() {
     SetErrorReportHooks({
         .describeSystem = [] { return DescribeOperatingSystem() + "\n" + DescribeDisplay() + "\n"; },

@@ -1,6 +1,8 @@
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <iostream>
+#include <iterator>
 #include <numeric>
 #include <utility>
 
@@ -152,4 +154,13 @@ void App::UpdateMainCamera() {
     camera.ClearScrolled();
     camera.CheckTracking();
     for (Camera* const remote : camera.GetRemoteCameras()) remote->Tick();
+}
+
+void App::StepTickInterval(bool faster) {
+    constexpr int32_t steps[] = {5, 10, 20, 25, 40, 50, 75, 100, 200};
+    const auto next = faster ? std::lower_bound(std::begin(steps), std::end(steps), myWorldTickInterval)
+                             : std::upper_bound(std::begin(steps), std::end(steps), myWorldTickInterval);
+    if (next == (faster ? std::begin(steps) : std::end(steps))) return;
+    myWorldTickInterval = faster ? *std::prev(next) : *next;
+    GetDisplayEngine().UpdateWindowTitle();
 }

@@ -1,25 +1,8 @@
-#include <algorithm>
-#include <iterator>
-
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
-#include "app/input/KeyState.h"
-#include "common/FileNames.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
-#include "network/ModuleInterface.h"
-#include "persistence/DirectoryManager.h"
-#include "platform/Files.h"
-
-void App::StepTickInterval(bool faster) {
-    constexpr int32_t steps[] = {5, 10, 20, 25, 40, 50, 75, 100, 200};
-    const auto next = faster ? std::lower_bound(std::begin(steps), std::end(steps), myWorldTickInterval)
-                             : std::upper_bound(std::begin(steps), std::end(steps), myWorldTickInterval);
-    if (next == (faster ? std::begin(steps) : std::end(steps))) return;
-    myWorldTickInterval = faster ? *std::prev(next) : *next;
-    GetDisplayEngine().UpdateWindowTitle();
-}
 
 void App::ToggleFullScreenView() {
     const bool succeeded = GetDisplayEngine().ToggleFullscreen();
@@ -36,40 +19,4 @@ void App::CycleFullScreenView() {
     GetMainCamera().UpdateViewRect();
     GetMainCamera().Render(true, false);
     GetAgentManager().BroadcastEvent(ScriptEvent::WindowResized);
-}
-
-bool App::IsDebugShiftHeld() const {
-    return DebugKeysEnabled() && IsShiftDown();
-}
-
-static bool IsGameDirectory(const std::string& path) {
-    const std::string wanted = platform::AbsolutePath(path);
-    for (int32_t kind = 0; kind < DirectoryKindCount; ++kind)
-        if (platform::AbsolutePath(DirectoryManager::GetMainDirectory(kind, true)) == wanted) return true;
-    return false;
-}
-
-// Of the user of the network, for whom it is made when missing.
-static std::string GetUserDirectory(const std::string& name) {
-    // The name comes from the user or from a server.
-    std::string user = theNetwork ? theNetwork->GetNickname() : std::string();
-    const bool isSomebody = !user.empty();
-    ToLowerInPlace(user);
-    // The game itself may be installed where only the system writes.
-    std::string path = DirectoryManager::GetMainDirectory(UsersDirectory, true);
-    // Most games have no directory for users: the folder lies beside their own, and must not be one of them.
-    if (!IsPlainName(user) || IsGameDirectory(path + user + "/")) user = "None";
-    for (const std::string& folder : {user, name}) {
-        path += folder + "/";
-        if (isSomebody) platform::MakeDirectory(path);
-    }
-    return path;
-}
-
-std::string App::GetWarpInDirectory() const {
-    return GetUserDirectory("Warp In");
-}
-
-std::string App::GetWarpOutDirectory() const {
-    return GetUserDirectory("Warp Out");
 }

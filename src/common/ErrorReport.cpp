@@ -26,16 +26,6 @@ std::string GetLocalTime() {
     return line;
 }
 
-std::string DescribeSystem(const std::string& user) {
-    std::string text = Hooks().describeSystem ? Hooks().describeSystem() : platform::GetSystemText() + "\n";
-    text += GetLocalTime();
-    if (!user.empty()) text += " - " + user;
-    if (Hooks().describeVersion) text += " - " + Hooks().describeVersion();
-    for (const auto& [tag, mark] : {std::pair("build_number", " b"), std::pair("port_number", " p")})
-        if (theCatalogue.HasTag(tag)) text += mark + GetReportText(tag, 0, "");
-    return text;
-}
-
 }  // namespace
 
 void SetErrorReportHooks(ErrorReportHooks hooks) {
@@ -54,11 +44,13 @@ int AskInWindow(const platform::Question& question) {
 }
 
 std::string GetSystemDescription() {
-    return DescribeSystem(platform::GetUserName());
-}
-
-std::string GetPublicSystemDescription() {
-    return DescribeSystem("");
+    std::string text = Hooks().describeSystem ? Hooks().describeSystem() : platform::GetSystemText() + "\n";
+    text += GetLocalTime();
+    if (const std::string user = platform::GetUserName(); !user.empty()) text += " - " + user;
+    if (Hooks().describeVersion) text += " - " + Hooks().describeVersion();
+    for (const auto& [tag, mark] : {std::pair("build_number", " b"), std::pair("port_number", " p")})
+        if (theCatalogue.HasTag(tag)) text += mark + GetReportText(tag, 0, "");
+    return text;
 }
 
 void ShowErrorMessage(const std::string& message, const std::string& source) {

@@ -57,8 +57,6 @@ int AskInWindow(const platform::Question& question);
 
 // The machine and the engine in a few lines, for dialogs and logs.
 std::string GetSystemDescription();
-// The same without the user's login name, for whatever leaves this machine.
-std::string GetPublicSystemDescription();
 
 // What the program above supplies. Each may be left empty.
 struct ErrorReportHooks {

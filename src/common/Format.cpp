@@ -163,18 +163,8 @@ std::string FormatTextList(std::string_view format, std::span<const FormatArgume
     return result;
 }
 
-int FormatTextToList(char* buffer, size_t size, std::string_view format, std::span<const FormatArgument> arguments) {
-    std::string text;
-    FormatInto(text, format, arguments);
-    if (size > 0) {
-        const size_t count = std::min(text.size(), size - 1);
-        std::memcpy(buffer, text.data(), count);
-        buffer[count] = '\0';
-    }
-    return int(text.size());
-}
-
 void DebugPrintList(std::string_view format, std::span<const FormatArgument> arguments) {
-    char line[512];
-    if (FormatTextToList(line, sizeof line, format, arguments) > 0) platform::WriteDebugOutput(line);
+    constexpr size_t longestLine = 511;
+    const std::string line = FormatLongTextList(format, arguments).substr(0, longestLine);
+    if (!line.empty()) platform::WriteDebugOutput(line);
 }

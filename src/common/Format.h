@@ -51,16 +51,6 @@ std::string FormatText(std::string_view format, const Arguments&... arguments) {
     return FormatTextList(format, std::span(list, sizeof...(arguments)));
 }
 
-// Writes at most size - 1 characters and a zero byte.
-// Gives the length of the complete output.
-int FormatTextToList(char* buffer, size_t size, std::string_view format, std::span<const FormatArgument> arguments);
-
-template <typename... Arguments>
-int FormatTextTo(char* buffer, size_t size, std::string_view format, const Arguments&... arguments) {
-    const FormatArgument list[] = {FormatArgument(arguments)..., FormatArgument(0)};
-    return FormatTextToList(buffer, size, format, std::span(list, sizeof...(arguments)));
-}
-
 // To the debugger's output (standard error with OZM_DEBUG_OUTPUT), at most 511 characters. Adds no newline.
 void DebugPrintList(std::string_view format, std::span<const FormatArgument> arguments);
 

@@ -54,7 +54,6 @@ void MemoryMappedFile::Close() {
     position = 0;
     writable = false;
     mappedExternally = false;
-    overrun = false;
 }
 
 void MemoryMappedFile::Seek(uint32_t offset) {
@@ -65,9 +64,7 @@ uint8_t* MemoryMappedFile::Take(uint32_t count) {
     const uint32_t from = position;
     position = count > std::numeric_limits<uint32_t>::max() - position ? std::numeric_limits<uint32_t>::max()
                                                                        : position + count;
-    if (from <= size && count <= size - from) return GetData() + from;
-    overrun = true;
-    return nullptr;
+    return from <= size && count <= size - from ? GetData() + from : nullptr;
 }
 
 bool MemoryMappedFile::Read(void* to, uint32_t count) {

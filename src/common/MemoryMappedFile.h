@@ -34,10 +34,9 @@ class MemoryMappedFile {
     uint32_t GetPosition() const { return position; }
     // To an offset that is not beyond the size; else nothing.
     void Seek(uint32_t offset);
-    // Both move the cursor by count in any case. When fewer bytes remain, nothing is moved and the overrun is noted.
+    // Both move the cursor by count in any case. False, and nothing is moved, when fewer bytes remain.
     bool Read(void* to, uint32_t count);
     bool Write(const void* from, uint32_t count);
-    bool HasOverrun() const { return overrun; }
     bool IsMappedExternally() const { return mappedExternally; }
 
   private:
@@ -51,5 +50,4 @@ class MemoryMappedFile {
     uint32_t position = 0;
     bool writable = false;
     bool mappedExternally = false;
-    bool overrun = false;
 };

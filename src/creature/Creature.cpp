@@ -122,10 +122,6 @@ ReproductiveFaculty& Creature::GetReproductiveFaculty() const {
 MusicFaculty& Creature::GetMusicFaculty() const {
     return static_cast<MusicFaculty&>(*faculties[Faculty::MusicId]);
 }
-ExpressiveFaculty& Creature::GetExpressiveFaculty() const {
-    return static_cast<ExpressiveFaculty&>(*faculties[Faculty::ExpressiveId]);
-}
-
 bool Creature::ReadFromGenome() {
     const LifeFaculty& life = GetLifeFaculty();
     try {

@@ -64,7 +64,6 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
     MotorFaculty& GetMotorFaculty() const override;
     ReproductiveFaculty& GetReproductiveFaculty() const override;
     MusicFaculty& GetMusicFaculty() const override;
-    ExpressiveFaculty& GetExpressiveFaculty() const;
     Faculty& GetFaculty(int32_t id) const { return *faculties[size_t(id)]; }
     Vector2 GetSmellPoint() const override { return GetCentre(); }
     void StopAnimation() override {}

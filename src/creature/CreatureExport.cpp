@@ -43,7 +43,7 @@ class GrowingPackage {
         const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(
             std::fopen(platform::ResolvePath(path).c_str(), "r+b"), std::fclose);
         if (!file || !platform::FlushToDisk(file.get()))
-            throw PrayException("File " + path + " could not be written", PrayException::CannotWrite, path);
+            throw PrayException("File " + path + " could not be written", PrayException::CannotWrite);
         isComplete = true;
     }
 

@@ -2,6 +2,7 @@
 #include "agents/ScriptEvents.h"
 #include "common/ErrorReport.h"
 #include "network/MessageValues.h"
+#include "network/NetLog.h"
 #include "network/NetworkImplementation.h"
 
 void NetworkImplementation::Update(uint32_t tickCount) {
@@ -36,6 +37,8 @@ void NetworkImplementation::DeliverMessages() {
 
 void NetworkImplementation::AnnounceConnection() {
     wasOnline = manager.client.IsLoggedIn();
+    if (!wasOnline && manager.client.GetState() == CZandorClient::State::ConnectionLost)
+        LogNetworkTrouble("The connection to the server is lost: " + manager.client.GetFailureReason());
     GetAgentManager().BroadcastEvent(wasOnline ? ScriptEvent::NetOnline : ScriptEvent::NetOffline);
 }
 

@@ -52,7 +52,6 @@ struct Entry {
 
 std::array<std::vector<Entry>, DirectoryKindCount> directories;
 int32_t mainAuxiliary = 0;
-bool destroyed = false;
 std::function<std::string()> currentWorldName;
 
 bool IsSeparator(char letter) {
@@ -180,7 +179,6 @@ bool LeadsOut(std::string_view name) {
 }
 
 bool DirectoryManager::ReadFromConfigurationFiles() {
-    if (destroyed) return false;
     mainAuxiliary = 0;
     MachineConfig().GetInteger("Main Auxiliary", mainAuxiliary);
     if (mainAuxiliary < 0) mainAuxiliary = 0;
@@ -199,13 +197,7 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
     return true;
 }
 
-void DirectoryManager::Destroy() {
-    destroyed = true;
-    for (auto& entries : directories) entries.clear();
-}
-
 std::string DirectoryManager::GetDirectory(int32_t kind, int32_t entry, bool writable) {
-    if (destroyed) return {};
     if (kind < 0 || kind >= DirectoryKindCount) {
         std::fprintf(stderr, "Tried to read directory %d when we only have %d\n", kind, int(DirectoryKindCount));
         return {};
@@ -230,7 +222,6 @@ int32_t DirectoryManager::GetDirectoryCount(int32_t kind) {
 bool DirectoryManager::GetWorldDirectory(const std::string& folder, std::string& path, bool create,
                                          const std::string& worldName) {
     path.clear();
-    if (destroyed) return false;
     const std::string world = worldName.empty() && currentWorldName ? currentWorldName() : worldName;
     // Scripts name worlds too: none may lead out of the worlds directory, or be that directory.
     if (!world.empty() && !IsPlainName(world)) return false;
@@ -244,7 +235,6 @@ bool DirectoryManager::GetWorldDirectory(const std::string& folder, std::string&
 bool DirectoryManager::GetWorldDirectoryVersion(int32_t kind, std::string& path, bool create,
                                                 const std::string& worldName) {
     path.clear();
-    if (destroyed) return false;
     path = GetMainDirectory(kind);
     const size_t last = path.find_last_of("/\\");
     if (last == std::string::npos || last == 0) return false;

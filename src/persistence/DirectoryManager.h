@@ -38,8 +38,6 @@ class DirectoryManager {
   public:
     // From machine.cfg and user.cfg. False after an error was shown: the program cannot go on.
     static bool ReadFromConfigurationFiles();
-    // From here on every answer is empty.
-    static void Destroy();
 
     // Entry 0 is the main directory, further ones are the auxiliary ones. An empty text when there is no such
     // directory.

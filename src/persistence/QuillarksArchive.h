@@ -131,7 +131,6 @@ class QuillarksArchive {
     QuillarksArchive& operator=(const QuillarksArchive&) = delete;
 
     int32_t GetVersion() const { return version; }
-    bool IsStoring() const { return storing; }
     void Close();
     // Called by a reader after each block with the number of bytes taken from the input.
     void SetProgressCallback(std::function<void(int32_t)> callback) { progressCallback = std::move(callback); }

@@ -6,7 +6,6 @@
 #include <time.h>
 #include <ucontext.h>
 
-#include <atomic>
 #include <cerrno>
 #include <cstdint>
 #include <exception>
@@ -32,7 +31,7 @@ struct Thread::State {
     std::mutex joining;
     std::thread thread;
     // Shared with the thread, which must not own the object that it runs in.
-    std::shared_ptr<std::atomic<bool>> ended = std::make_shared<std::atomic<bool>>(false);
+    std::shared_ptr<const char> mark = std::make_shared<const char>('\0');
 
     ~State() {
         if (thread.joinable()) thread.detach();
@@ -44,15 +43,13 @@ bool Thread::Start(std::function<void()> body) {
     state = std::make_shared<State>();
     const std::lock_guard lock(state->joining);
     try {
-        state->thread = std::thread([body = std::move(body), ended = state->ended]() mutable {
-            ownMark = ended.get();
+        state->thread = std::thread([body = std::move(body), mark = state->mark]() mutable {
+            ownMark = mark.get();
             PrepareThreadForCrashReport();
             body();
             body = nullptr;
-            *ended = true;
         });
     } catch (const std::system_error& error) {
-        *state->ended = true;
         errno = error.code().value();
         return false;
     }
@@ -62,14 +59,10 @@ bool Thread::Start(std::function<void()> body) {
 void Thread::Join() {
     const auto joined = state;
     if (!joined) return;
-    if (ownMark == joined->ended.get())
+    if (ownMark == joined->mark.get())
         throw std::system_error(std::make_error_code(std::errc::resource_deadlock_would_occur));
     const std::lock_guard lock(joined->joining);
     if (joined->thread.joinable()) joined->thread.join();
-}
-
-bool Thread::HasEnded() const {
-    return !state || *state->ended;
 }
 
 namespace {

@@ -14,8 +14,6 @@ class Thread {
     bool Start(std::function<void()> body);
     // Waits for the end. Returns at once when called again, or when nothing was started.
     void Join();
-    // True also when nothing was started.
-    bool HasEnded() const;
 
   private:
     struct State;

@@ -1,12 +1,12 @@
+#include <optional>
+
 #include "agents/Agent.h"
-#include "agents/manager/AgentManager.h"
+#include "agents/manager/AgentProfiler.h"
 #include "agents/ScriptEvents.h"
-#include "app/App.h"
-#include "common/Numbers.h"
-#include "display/cameras/MainCamera.h"
-#include "display/engine/DisplayEngine.h"
-#include "world/map/Map.h"
+#include "common/ErrorReport.h"
 #include "world/World.h"
+
+// --- Sending ---
 
 void World::WriteMessage(const AgentHandle& from, const AgentHandle& to, int32_t messageNumber, const ZELKVar& param1,
                          const ZELKVar& param2, int32_t delay) {
@@ -34,41 +34,72 @@ void World::ForgetMessages(const AgentHandle& agent) {
     std::erase_if(timedMessages, [&](const auto& timed) { return concerns(timed.second); });
 }
 
-void World::PrepareTransition(int32_t transition) {
-    MainCamera& camera = GetMainCamera();
-    if (transition < 1 || transition > 6 || !GetApp().myScreenTransitions || camera.DrawsWithoutPresenting()) return;
-    camera.Render(true, false);
-    GetDisplayEngine().BeginTransition();
+// --- Delivery ---
+
+// What was sent before reaches its agents now. What they send in answer does so too, up to a limit: two agents that
+// answer each other for ever must not hold the tick.
+void World::DeliverMessages() {
+    size_t waiting = immediateMessages.size();
+    int32_t answersLeft = 4096;
+    for (;;) {
+        // Handlers add to both queues, and take out what concerns agents that go: each message leaves before it is
+        // delivered.
+        std::optional<Message> next;
+        if (!immediateMessages.empty() && (waiting > 0 || answersLeft > 0)) {
+            if (waiting > 0)
+                --waiting;
+            else
+                --answersLeft;
+            next = std::move(immediateMessages.front());
+            immediateMessages.pop_front();
+        } else if (!timedMessages.empty() && timedMessages.begin()->first <= worldTick) {
+            next = std::move(timedMessages.begin()->second);
+            timedMessages.erase(timedMessages.begin());
+        } else {
+            return;
+        }
+        const AgentHandle receiver = next->to;
+        Agent* const agent = receiver.Get();
+        // Messages to others are lost.
+        if (!agent || !agent->running || agent->halted) continue;
+        const uint64_t start = theAgentProfiler.Start();
+        try {
+            Deliver(*next, *agent);
+        } catch (const std::exception& error) {
+            // The others get theirs all the same.
+            ShowExceptionError(error, "World::DeliverMessages");
+        }
+        theAgentProfiler.Stop(*agent, start);
+    }
 }
 
-bool World::SetMetaRoom(int32_t metaRoomId, int32_t transition, int32_t viewX, int32_t viewY, bool isCentred) {
-    MainCamera& camera = GetMainCamera();
-    const int32_t previousId = map->GetCurrentMetaRoomId();
-    if (MetaRoom* const previous = map->GetMetaRoom(previousId)) {
-        const Point view = camera.GetPosition();
-        previous->cameraPosition = {float(view.x), float(view.y)};
-    }
-    PrepareTransition(transition);
+void World::Deliver(const Message& message, Agent& agent) {
+    struct Handler {
+        int32_t number;
+        uint32_t permission;  // that a creature needs; 0 for none
+        void (Agent::*handle)(const Message&);
+    };
+    static constexpr Handler handlers[] = {
+        {MessageNumber::Activate1, Agent::MayActivate1, &Agent::HandleActivate1},
+        {MessageNumber::Activate2, Agent::MayActivate2, &Agent::HandleActivate2},
+        {MessageNumber::Deactivate, Agent::MayDeactivate, &Agent::HandleDeactivate},
+        {MessageNumber::Hit, Agent::MayHit, &Agent::HandleHit},
+        {MessageNumber::Pickup, Agent::MayPickUp, &Agent::HandlePickup},
+        {MessageNumber::Drop, 0, &Agent::HandleDrop},
+        {MessageNumber::Eat, Agent::MayEat, &Agent::HandleEat},
+        {MessageNumber::HoldHands, 0, &Agent::HandleHoldHands},
+        {MessageNumber::StopHoldHands, 0, &Agent::HandleStopHoldHands},
+    };
 
-    const MetaRoom* const metaRoom = map->GetMetaRoom(metaRoomId);
-    if (!metaRoom) return false;
-    map->SetCurrentMetaRoomId(metaRoomId);
-    if (!metaRoom->background.empty()) {
-        Point view = {viewX, viewY};
-        if (viewX < 0 || viewY < 0)
-            view = {RoundToInteger(metaRoom->cameraPosition.x), RoundToInteger(metaRoom->cameraPosition.y)};
-        camera.ChangeMetaRoomWithTransition(metaRoom->background, Camera::GetArea(*metaRoom), view, transition,
-                                            isCentred);
+    for (const Handler& handler : handlers) {
+        if (handler.number != message.messageNumber) continue;
+        const bool isForbidden = handler.permission != 0 && (agent.permissions & handler.permission) == 0 &&
+                                 message.from.GetAgent().IsCreature();
+        if (!isForbidden) (agent.*handler.handle)(message);
+        return;
     }
-    UpdateMusic(true);
-    if (metaRoomId != previousId)
-        GetAgentManager().QueueBroadcast(ScriptEvent::MetaRoomChanged, ZELKVar(AgentHandle()), ZELKVar(metaRoomId),
-                                         ZELKVar(previousId));
-    return true;
-}
-
-void World::SetSelectedCreature(const AgentHandle& creature) {
-    selectedCreature = creature;
-    GetAgentManager().QueueBroadcast(ScriptEvent::SelectedCreatureChanged, ZELKVar(AgentHandle()),
-                                     ZELKVar(selectedCreature), ZELKVar());
+    if (message.messageNumber >= MessageNumber::FirstForParts && message.messageNumber <= MessageNumber::LastForParts)
+        agent.HandleOther(message);
+    else
+        agent.HandleMessage(message);
 }

@@ -68,25 +68,15 @@ TEST_F(AgentRegistry, FindsAgentsByTheirKind) {
     for (const auto& [query, found] : cases) EXPECT_EQ(Find(query), found) << query.Format();
 }
 
-TEST_F(AgentRegistry, FollowsKillsAndChangesOfKind) {
+TEST_F(AgentRegistry, FollowsKills) {
     for (int i = 0; i < 4; ++i) Add({2, 3, 4});
-    manager.ChangeClassifier(agents[1], {2, 9, 9});
-    EXPECT_EQ(agents[1].AsAgent().GetGenus(), 9);
-    EXPECT_THAT(Find({2, 3, 4}), ElementsAre(0, 2, 3));
-    EXPECT_THAT(Find({2, 9, 0}), ElementsAre(1));
     manager.KillAgent(agents[2]);
-    EXPECT_THAT(Find({2, 3, 4}), ElementsAre(0, 3));
+    EXPECT_THAT(Find({2, 3, 4}), ElementsAre(0, 1, 3));
     EXPECT_FALSE(manager.FindByUniqueId(ids[2]).IsValid());
     EXPECT_TRUE(manager.FindByUniqueId(ids[3]) == agents[3]);
-    // An agent that comes back to its kind stands in its old place.
-    manager.ChangeClassifier(agents[1], {2, 3, 4});
-    EXPECT_THAT(Find({2, 3, 4}), ElementsAre(0, 1, 3));
-    std::vector<const AgentSpatialIndex::Cell*> cells;
-    ASSERT_TRUE(theAgentSpatialIndex.FindCells({100, 100}, 0, cells));
-    EXPECT_EQ(std::ranges::count(*cells.at(0), 3, &AgentSpatialIndex::Entry::genus), 3);
 }
 
-// Every order of kills, births and changes during a walk: those who were there are met once, if they still live.
+// Every order of kills and births during a walk: those who were there are met once, if they still live.
 TEST_F(AgentRegistry, IsWalkedWhileAgentsComeAndGo) {
     for (int i = 0; i < 6; ++i) Add({2, 1, 1});
     std::vector<int> met;
@@ -96,14 +86,13 @@ TEST_F(AgentRegistry, IsWalkedWhileAgentsComeAndGo) {
         if (number == 5) {
             manager.KillAgent(agents[4]);
             Add({2, 1, 1});
-            manager.ChangeClassifier(agents[0], {2, 1, 2});
         }
         if (number == 3) manager.KillAgent(agents[3]);
         manager.FlushRemovals();
     });
     EXPECT_THAT(met, ElementsAre(5, 3, 2, 1, 0));
     manager.FlushRemovals();
-    EXPECT_THAT(Find({2, 1, 0}), ElementsAre(1, 2, 5, 6, 0));
+    EXPECT_THAT(Find({2, 1, 0}), ElementsAre(0, 1, 2, 5, 6));
 }
 
 TEST_F(AgentRegistry, GivesIdsThatNobodyHas) {
@@ -153,7 +142,8 @@ TEST_F(AgentRegistry, KillsEveryAgentOnceAndThePointerLast) {
     manager.KillAllAgents();
     EXPECT_EQ(kills, "bap");
     EXPECT_EQ(manager.CountByClassifier({}), 0);
-    EXPECT_EQ(theAgentSpatialIndex.CountAgents(), 0);
+    std::vector<const AgentSpatialIndex::Cell*> cells;
+    EXPECT_FALSE(theAgentSpatialIndex.FindCells({100, 100}, 0, cells)) << "an agent is left that a cell could hold";
 }
 
 // The numbers of agents that have long gone are used again.

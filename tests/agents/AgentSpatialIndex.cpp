@@ -23,8 +23,11 @@ class SpatialIndex : public WorldTest {
         theAgentSpatialIndex.UpdateAgent(agent);
     }
     static std::vector<Agent*> FindNearby(Vector2 centre, float range) {
+        std::vector<const AgentSpatialIndex::Cell*> cells;
+        EXPECT_TRUE(theAgentSpatialIndex.FindCells(centre, range, cells));
         std::vector<Agent*> found;
-        theAgentSpatialIndex.FindNearby(centre, range, found);
+        for (const AgentSpatialIndex::Cell* const cell : cells)
+            for (const AgentSpatialIndex::Entry& entry : *cell) found.push_back(entry.agent);
         return found;
     }
     // Enough of them far away for searches to go by cells.
@@ -56,17 +59,19 @@ TEST_F(SpatialIndex, FindsAgentsInTheCellsAroundAPoint) {
     EXPECT_THAT(FindNearby({300, 100}, 10), IsEmpty());
 }
 
-TEST_F(SpatialIndex, GivesAllAgentsWhereCellsAreNoHelp) {
+TEST_F(SpatialIndex, SaysWhereCellsAreNoHelp) {
     Agent& near = AddAt({0, 0});
     Agent& odd = AddAt({notANumber, 5});
-    Agent& outermost = AddAt({endless, -endless});
+    AddAt({endless, -endless});
+    std::vector<const AgentSpatialIndex::Cell*> cells;
     for (const auto& [centre, range] : {std::pair<Vector2, float>{{0, 0}, 1000},
                                         {{0, 0}, notANumber},
                                         {{notANumber, 0}, 1},
                                         {{0, 0}, endless},
                                         {{endless, 0}, endless}})
-        EXPECT_THAT(FindNearby(centre, range), UnorderedElementsAre(&near, &odd, &outermost));
-    EXPECT_EQ(theAgentSpatialIndex.FindOddCell()->size(), 1);
+        EXPECT_FALSE(theAgentSpatialIndex.FindCells(centre, range, cells)) << centre.x << " " << range;
+    ASSERT_EQ(theAgentSpatialIndex.FindOddCell()->size(), 1);
+    EXPECT_EQ(theAgentSpatialIndex.FindOddCell()->at(0).agent, &odd);
     Move(odd, {5, 5});
     EXPECT_EQ(theAgentSpatialIndex.FindOddCell(), nullptr);
     // As long as there are as many agents as cells.

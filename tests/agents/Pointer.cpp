@@ -117,6 +117,5 @@ TEST_F(Pointer, HitsWhatFloatsWhereTheHandIsSeen) {
     // The hand keeps its size on the screen.
     box.AsAgent().MoveTo(MapToZoomedView(Hand().position) + Vector2{19, 2});
     EXPECT_EQ(Hand().FindAgentUnderHotspot(), box);
-    EXPECT_EQ(Hand().FindAgentAtReferencePoint(0, 0), box);
     SetDisplayEngine(nullptr);
 }

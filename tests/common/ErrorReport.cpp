@@ -63,9 +63,9 @@ TEST_F(ErrorReportTest, TheSystemIsDescribed) {
     numbers.ReadText("TAG \"build_number\" \"77\" TAG \"port_number\" \"5\"", "numbers");
     theCatalogue.Merge(numbers);
     const std::string time = "system\ndisplay\n[A-Z][a-z]+ [A-Z][a-z]+ [ 0-9][0-9] [0-9:]+ [0-9]+";
-    EXPECT_THAT(GetPublicSystemDescription(), MatchesRegex(time + " - 1.2 \\(modules\\) b77 p5"));
     const std::string user = platform::GetUserName();
-    EXPECT_THAT(GetSystemDescription(), HasSubstr((user.empty() ? "" : " - " + user) + " - 1.2 (modules) b77 p5"));
+    EXPECT_THAT(GetSystemDescription(),
+                MatchesRegex(time + (user.empty() ? "" : " - " + user) + " - 1.2 \\(modules\\) b77 p5"));
 }
 
 TEST_F(ErrorReportTest, ADialogIsShownInTheWindowAndLogged) {

@@ -118,7 +118,6 @@ TEST_F(FileTest, AMappedFileIsWrittenInPlace) {
     // An access that would pass the end moves the cursor only.
     file.Seek(4094);
     EXPECT_FALSE(file.Write("wxyz", 4));
-    EXPECT_TRUE(file.HasOverrun());
     EXPECT_EQ(file.GetPosition(), 4098u);
     uint32_t number = 7;
     EXPECT_FALSE(file.Read(&number, 0xFFFFFFFF));
@@ -136,7 +135,6 @@ TEST_F(FileTest, AMappedFileIsWrittenInPlace) {
     EXPECT_EQ(file.GetData()[0], 0);
     file.Close();
     EXPECT_FALSE(file.IsOpen());
-    EXPECT_FALSE(file.HasOverrun());
 }
 
 TEST_F(FileTest, WhatCannotBeMappedIsRefused) {

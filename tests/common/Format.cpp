@@ -39,11 +39,3 @@ TEST(Format, MessagesEndAfter4095Characters) {
     EXPECT_EQ(FormatLongTextList("%s", std::span(&argument, 1)), text);
     EXPECT_STREQ(Catalogue::Err("%s", text).what(), ("Catalogue Error: " + text.substr(0, 4095)).c_str());
 }
-
-TEST(Format, ABufferIsNeverOverrun) {
-    char buffer[12] = "###########";
-    EXPECT_EQ(FormatTextTo(buffer, 10, "%s", "fifteen letters"), 15);
-    EXPECT_STREQ(buffer, "fifteen l");
-    EXPECT_EQ(buffer[10], '#');
-    EXPECT_EQ(FormatTextTo(nullptr, 0, "%d", 123), 3);
-}

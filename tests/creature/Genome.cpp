@@ -110,7 +110,7 @@ TEST_F(GenomeTest, ReadsNumbers) {
 TEST_F(GenomeTest, SurvivesDamagedFiles) {
     // Without an end, one is added.
     Genome bare = Load(std::string("dna3"));
-    EXPECT_EQ(bare.GetLength(), 1024u);
+    EXPECT_EQ(bare.GetData().size(), 1024u);
     EXPECT_EQ(FindAll(bare), "");
     // A gene that is cut short has no data, whatever its reader expects.
     Genome cut = Load("dna3" + MakeGene({CreatureGene, StimulusGene}) + "gend");

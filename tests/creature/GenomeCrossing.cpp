@@ -124,7 +124,7 @@ TEST_F(Crossing, MovesChemicalsToTheirNeighbours) {
 TEST_F(Crossing, RefusesGenesThatAreTooLong) {
     const auto cross = [&](size_t length) {
         const std::vector<TestGene> genes = {{2, 5, 0, std::string(length - GeneHeaderLength, 'x')}};
-        return Cross(Make(genes, "m"), Make(genes, "f")).GetLength();
+        return Cross(Make(genes, "m"), Make(genes, "f")).GetData().size();
     };
     EXPECT_EQ(cross(1023), 77u + 1023 + 4);
     EXPECT_THROW(cross(1024), Genome::GenomeException);

@@ -80,7 +80,7 @@ TEST_F(GenomeSources, BecomeGenes) {
     const Bytes lives = Read(other, ChemistryGene, HalfLivesGene, ChemistryGeneSubtypeCount, 256);
     EXPECT_EQ(Bytes(lives.begin() + 2, lives.begin() + 7), (Bytes{255, 10, 30, 40, 255}));
     EXPECT_EQ(Read(other, CreatureGene, StimulusGene, CreatureGeneSubtypeCount, 7), (Bytes{7, 0, 255, 0, 0, 1, 248}));
-    EXPECT_EQ(other.GetLength(), genome.GetLength());
+    EXPECT_EQ(other.GetData().size(), genome.GetData().size());
 }
 
 TEST_F(GenomeSources, TellTheirMistakes) {

@@ -6,14 +6,10 @@
 #include <sstream>
 #include <thread>
 
-#include "common/File.h"
-#include "common/MemoryMappedFile.h"
-#include "display/images/CompressedBitmap.h"
 #include "display/images/PngCodec.h"
 #include "display/images/TintManager.h"
 #include "persistence/QuillarksArchive.h"
-#include "tests/display/SpriteBytes.h"
-#include "tests/Support.h"
+#include "tests/display/ImagePixels.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;
@@ -42,19 +38,6 @@ std::vector<uint32_t> Export(Bitmap& bitmap, const TintParameters* tint = nullpt
     EXPECT_TRUE(bitmap.ExportRgba(buffer.data(), tint));
     return buffer;
 }
-
-// A compressed image in a file that is mapped for reading.
-struct MappedImage {
-    explicit MappedImage(const SpriteImage& image) {
-        file.Open(folder.Write("x.c16", MakeSpriteFile(3, {image})));
-        file.Seek(6);
-        bitmap.ReadHeader(file);
-        bitmap.AttachPixels(file);
-    }
-    TestFolder folder;
-    MemoryMappedFile file;
-    CompressedBitmap bitmap;
-};
 
 const std::vector<uint16_t> blob = {0, 0x001F, 0x0020, 0,  //
                                     0, 0,      0,      0,  //
@@ -147,86 +130,11 @@ TEST(Bitmap, TintsItsPixels) {
     EXPECT_THAT(Export(deep), ElementsAre(0x000000FF, MakePixel(0, 0, 251, 0x80)));
 }
 
-TEST(Bitmap, CopiesAnyOtherImage) {
-    MappedImage mapped(MakeCompressedImage(4, blob));
-    mapped.bitmap.name = "x.c16";
-    Bitmap copy;
-    copy.CopyFrom(mapped.bitmap);
-    EXPECT_THAT(Pixels(copy), ElementsAreArray(blob));
-    EXPECT_EQ(copy.name, "x.c16");
-    Bitmap deep;
-    SetPixels32(deep, 1, {1, 2});
-    copy.CopyFrom(deep);
-    EXPECT_TRUE(copy.Is32Bit());
-    EXPECT_EQ(copy.GetPixels(), nullptr);
-    EXPECT_THAT(Export(copy), ElementsAre(1, 2));
-
-    CompressedBitmap runs;
-    runs.CopyFrom(mapped.bitmap);
-    mapped.file.Close();
-    copy.CopyFrom(runs);
-    EXPECT_FALSE(copy.Is32Bit());
-    EXPECT_THAT(Pixels(copy), ElementsAreArray(blob));
-}
-
-TEST(Bitmap, WritesItselfIntoFiles) {
-    const TestFolder folder;
+TEST(Bitmap, KnowsWhereItsRowsLieInAFile) {
     const SpriteImage image = MakeCompressedImage(4, blob);
     MappedImage mapped(image);
-    CompressedBitmap copy;
-    copy.CopyFrom(mapped.bitmap);
-    Bitmap plain;
-    SetPixels(plain, 4, blob);
-    const std::pair<const Bitmap*, std::string> cases[] = {
-        {&plain, Words(blob)}, {&mapped.bitmap, image.data}, {&copy, image.data}};
-    for (const auto& [bitmap, expected] : cases) {
-        File file;
-        file.Create(folder / "written");
-        file.SetLength(0);
-        EXPECT_EQ(bitmap->WritePixelsToFile(file), expected.size());
-        file.Close();
-        EXPECT_EQ(folder.Read("written"), expected);
-
-        // Two pixels short: what fits is written, and the file notes the rest.
-        MemoryMappedFile buffer;
-        buffer.Open(folder / "mapped", platform::Access::ReadWrite, uint32_t(expected.size() - 4));
-        EXPECT_EQ(bitmap->WritePixelsToBuffer(buffer), expected.size());
-        EXPECT_TRUE(buffer.HasOverrun());
-        EXPECT_EQ(buffer.GetPosition(), expected.size());
-        buffer.Close();
-        EXPECT_EQ(folder.Read("mapped"), expected.substr(0, expected.size() - 4));
-        platform::DeleteFile(folder / "mapped");
-    }
-    File raw;
-    raw.Create(folder / "raw");
-    plain.WriteRawBytes(raw);
-    copy.WriteRawBytes(raw);
-    raw.Close();
-    EXPECT_EQ(folder.Read("raw"), Words(blob).substr(0, blob.size()));
-
-    EXPECT_EQ(copy.SetDataOffset(1000), 1000 + image.data.size());
-    EXPECT_THAT(copy.GetRowOffsets(), ElementsAre(1000 + image.rows[0], 1000 + image.rows[1]));
-}
-
-TEST(Bitmap, ShowsPixelsOfItsCaller) {
-    std::vector<uint16_t> pixels = {1, 2, 3, 4, 5};
-    std::span<uint16_t> cursor(pixels);
-    Bitmap plain;
-    plain.SetSize(2, 2);
-    plain.AttachPixelsAt(cursor);
-    EXPECT_EQ(plain.GetPixels(), pixels.data());
-    EXPECT_EQ(cursor.size(), 1u);
-    EXPECT_THROW(plain.AttachPixelsAt(cursor), MemoryMappedFile::MemoryMappedFileException);
-
-    // Two words before the image, and its rows are found from the same start.
-    MappedImage mapped(MakeCompressedImage(1, {7, 8}));
-    std::vector<uint16_t> words = {0, 0, 3, 7, 0, 3, 8, 0, 0};
-    cursor = words;
-    mapped.bitmap.SetDataOffset(4);
-    mapped.bitmap.AttachPixelsAt(cursor);
-    mapped.file.Close();
-    words[6] = 9;
-    EXPECT_THAT(Export(mapped.bitmap), ElementsAre(ExpandOpaque565(7), ExpandOpaque565(9)));
+    EXPECT_EQ(mapped.bitmap.SetDataOffset(1000), 1000 + image.data.size());
+    EXPECT_THAT(mapped.bitmap.GetRowOffsets(), ElementsAre(1000 + image.rows[0], 1000 + image.rows[1]));
 }
 
 TEST(Bitmap, DecodesOnceForAllThreads) {

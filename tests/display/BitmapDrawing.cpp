@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "display/engine/Lines.h"
-#include "display/images/CompressedBitmap.h"
+#include "tests/display/ImagePixels.h"
 
 namespace {
 
@@ -70,13 +70,9 @@ TEST(BitmapDrawing, CopiesBetweenImagesOfEveryKind) {
 }
 
 TEST(BitmapDrawing, CopiesRunsAsTheImageTheyStandFor) {
-    std::vector<uint16_t> words = {2, 2 << 1 | 1, 0xF800, 0xFFFF, 0, 0};
-    CompressedBitmap source;
-    source.SetSize(3, 1);
-    std::span<uint16_t> cursor(words);
-    source.AttachPixelsAt(cursor);
+    MappedImage source(MakeCompressedImage(3, {0, 0xF800, 0xFFFF}));
     const auto destination = MakeNarrow({3, 1}, {1, 1, 1});
-    DrawBitmapOntoBitmap(*destination, {0, 0}, source);
+    DrawBitmapOntoBitmap(*destination, {0, 0}, source.bitmap);
     EXPECT_EQ(GetAllPixels(*destination), (WidePixels{0, 0xF800, 0xFFFF}));
 }
 

@@ -87,7 +87,7 @@ class BothEngines : public GPUTest {
         engine.SetBrightenAmount(0);
         engine.DrawLine({3, 3}, {300, 200}, {.red = 255});
         engine.DrawLine({300, 10}, {20, 220}, {.green = 255, .dashLength = 7, .gapLength = 3});
-        engine.DrawSprite({250, 170}, *large);
+        engine.DrawSpriteWithOptions({250, 170}, *large, {});
     }
 
     // The window; once it looks as expected, since frames arrive there a little later than they are presented.
@@ -113,7 +113,7 @@ class BothEngines : public GPUTest {
         view.area = {280, 10000};
         view.floating = [&] {
             GetDisplayEngine().SetInterfaceView(2, 150, 100);
-            GetDisplayEngine().DrawSprite({100, 70}, *disc);
+            GetDisplayEngine().DrawSpriteWithOptions({100, 70}, *disc, {});
         };
         const auto show = [&](const std::string& name) { pictures[name] = Show(name, view); };
 

@@ -95,11 +95,9 @@ TEST(IdleDisplayEngine, DoesNothingAndAnswersDefaults) {
     Log log;
     LoggedView view(log);
     Bitmap image;
-    CompressedBitmap compressed;
     engine.RenderView(view, false, nullptr);
     engine.PresentFrame(&view);
-    engine.DrawSpriteFaded({0, 0}, image, 128);
-    engine.DrawCompressedSpriteMirrored({0, 0}, compressed);
+    engine.DrawSpriteWithOptions({0, 0}, image, {});
     engine.SetTint(TintParameters());
     engine.BeginTransition();
     EXPECT_FALSE(engine.PlayWipeTransition());

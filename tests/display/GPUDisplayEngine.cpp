@@ -50,7 +50,7 @@ TEST_F(GPUDisplayEngineTest, DrawsViewsWithinViews) {
     const std::unique_ptr<RenderTarget> target = engine->CreateRenderTarget(4, 2);
     TestView remote([&] {
         EXPECT_EQ(engine->GetSurfaceWidth(), 4);
-        engine->DrawSprite({1, 0}, *image);
+        engine->DrawSpriteWithOptions({1, 0}, *image, {});
     });
     TestView main([&] {
         Flood('w');
@@ -58,7 +58,7 @@ TEST_F(GPUDisplayEngineTest, DrawsViewsWithinViews) {
         EXPECT_TRUE(engine->DrawRenderTarget({2, 1, 6, 3}, *target, {0, 0, 4, 2}, false));
         EXPECT_TRUE(engine->DrawRenderTarget({0, 0, 2, 1}, *target, {1, 0, 2, 1}, true));
         EXPECT_FALSE(engine->DrawRenderTarget({2, 1, 2, 3}, *target, {0, 0, 4, 2}, false));
-        engine->DrawSprite({0, 3}, *image);
+        engine->DrawSpriteWithOptions({0, 3}, *image, {});
     });
     engine->RenderView(main, false, nullptr);
     ExpectWindow({"rrwwwwww", "wwkrgkww", "wwkkkkww", "rgwwwwww"});
@@ -77,7 +77,7 @@ TEST_F(GPUDisplayEngineTest, DrawsViewsWithinViews) {
 // The frame that is under way must not suffer.
 TEST_F(GPUDisplayEngineTest, DrawsViewsThatFloatInFrontOfTheWorld) {
     const std::unique_ptr<RenderTarget> target = engine->CreateRenderTarget(4, 2);
-    TestView remote([&] { engine->DrawSprite({1, 0}, *image); });
+    TestView remote([&] { engine->DrawSpriteWithOptions({1, 0}, *image, {}); });
     TestView main([&] { Flood('w'); });
     main.floating = [&] {
         engine->RenderView(remote, true, target.get());
@@ -98,7 +98,9 @@ TEST_F(GPUDisplayEngineTest, LeavesOutlinesUntinted) {
 }
 
 TEST_F(GPUDisplayEngineTest, ShowsChangesOfAnImage) {
-    const auto drawImage = [&] { return DrawLetters({2, 1}, [&] { engine->DrawSprite({0, 0}, *image); })[0]; };
+    const auto drawImage = [&] {
+        return DrawLetters({2, 1}, [&] { engine->DrawSpriteWithOptions({0, 0}, *image, {}); })[0];
+    };
     EXPECT_EQ(drawImage(), "rg");
     image->GetPixels32()[0] = MakePixel(0, 0, 255);
     image->MarkChanged();
@@ -108,15 +110,15 @@ TEST_F(GPUDisplayEngineTest, ShowsChangesOfAnImage) {
     // What is drawn first and then gone is still on the picture.
     EXPECT_EQ(DrawLetters({2, 1},
                           [&] {
-                              engine->DrawSprite({0, 0}, *MakeImage({"b"}));
-                              engine->DrawSprite({1, 0}, *MakeImage({"y"}));
+                              engine->DrawSpriteWithOptions({0, 0}, *MakeImage({"b"}), {});
+                              engine->DrawSpriteWithOptions({1, 0}, *MakeImage({"y"}), {});
                           }),
               Rows{"by"});
 }
 
 TEST_F(GPUDisplayEngineTest, ComesBackAfterALoss) {
     const std::unique_ptr<RenderTarget> target = engine->CreateRenderTarget(2, 1);
-    TestView view([&] { engine->DrawSprite({0, 0}, *image); });
+    TestView view([&] { engine->DrawSpriteWithOptions({0, 0}, *image, {}); });
     engine->RenderView(view, true, target.get());
     const int32_t generation = engine->GetDeviceGeneration();
     engine->MarkDeviceLost();
@@ -138,7 +140,7 @@ TEST_F(GPUDisplayEngineTest, ComesBackAfterALoss) {
     }
     // What was made outlives the engine.
     SetDisplayEngine(std::make_unique<GPUDisplayEngine>());
-    GetDisplayEngine().DrawSprite({0, 0}, *image);
+    GetDisplayEngine().DrawSpriteWithOptions({0, 0}, *image, {});
 }
 
 // A world that is loaded meanwhile has cameras, too.
@@ -154,7 +156,7 @@ TEST_F(GPUDisplayEngineTest, MakesTargetsWhileItsDeviceIsAway) {
     const std::unique_ptr<RenderTarget> target = unplugged.CreateRenderTarget(2, 1);
     ASSERT_TRUE(target);
     unplugged.PollDeviceRecovery();
-    TestView view([&] { unplugged.DrawSprite({0, 0}, *image); });
+    TestView view([&] { unplugged.DrawSpriteWithOptions({0, 0}, *image, {}); });
     unplugged.RenderView(view, true, target.get());
     std::vector<uint32_t> pixels;
     Size size;
@@ -165,7 +167,7 @@ TEST_F(GPUDisplayEngineTest, MakesTargetsWhileItsDeviceIsAway) {
 // The device itself would take them, and come to grief.
 TEST_F(GPUDisplayEngineTest, RefusesPicturesThatAreTooLarge) {
     const std::unique_ptr<RenderTarget> target = engine->CreateRenderTarget(20000, 2);
-    TestView view([&] { engine->DrawSprite({0, 0}, *image); });
+    TestView view([&] { engine->DrawSpriteWithOptions({0, 0}, *image, {}); });
     engine->RenderView(view, true, target.get());
     std::vector<uint32_t> pixels;
     Size size;
@@ -175,7 +177,7 @@ TEST_F(GPUDisplayEngineTest, RefusesPicturesThatAreTooLarge) {
 TEST_F(GPUDisplayEngineTest, SavesOneScreenshot) {
     const TestFolder folder;
     TestView view([&] { Flood('g'); });
-    view.floating = [&] { engine->DrawSprite({1, 0}, *image); };
+    view.floating = [&] { engine->DrawSpriteWithOptions({1, 0}, *image, {}); };
     engine->RequestScreenshot(folder / "shot.png");
     engine->RenderView(view, false, nullptr);
     const std::string png = folder.Read("shot.png");
@@ -195,7 +197,7 @@ TEST_F(GPUDisplayEngineTest, PlaysTransitionsAndShowsTheLoadingScreen) {
     Restart("gallery");
     char colour = 'r';
     TestView view([&] { Flood(colour); });
-    view.floating = [&] { engine->DrawSprite({0, 0}, *MakeImage({"w"})); };
+    view.floating = [&] { engine->DrawSpriteWithOptions({0, 0}, *MakeImage({"w"}), {}); };
     for (const char last : {'g', 'b'}) {
         colour = 'r';
         engine->RenderView(view, false, nullptr);

@@ -16,8 +16,7 @@
 #include "display/images/TintManager.h"
 #include "persistence/QuillarksArchive.h"
 #include "platform/Files.h"
-#include "tests/display/SpriteBytes.h"
-#include "tests/Support.h"
+#include "tests/display/ImagePixels.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;
@@ -33,11 +32,8 @@ std::string EncodePng(int32_t width, const std::vector<uint32_t>& pixels) {
     return EncodePngToMemory(pixels.data(), width, int32_t(pixels.size()) / width);
 }
 
-// What is to be seen of an image of any kind, as 565 pixels.
 std::vector<uint16_t> Show(Gallery& gallery, uint32_t image) {
-    Bitmap copy;
-    copy.CopyFrom(*gallery.GetBitmap(image));
-    return {copy.GetPixels(), copy.GetPixels() + copy.GetPixelCount()};
+    return ShowPixels(*gallery.GetBitmap(image));
 }
 
 // A picture whose pixels count up from 1.

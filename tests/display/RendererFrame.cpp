@@ -26,7 +26,7 @@ TEST_F(RendererFrame, ShowsTheWorldAtEveryZoom) {
     const auto image = MakeImage({"rg", "by"});
     TestView view([&] {
         Flood('w');
-        engine->DrawSprite({1, 1}, *image);
+        engine->DrawSpriteWithOptions({1, 1}, *image, {});
     });
     const struct {
         float zoom;
@@ -53,7 +53,7 @@ TEST_F(RendererFrame, ShowsTheWorldAtEveryZoom) {
 // Four pixels become one, and none of them is left out.
 TEST_F(RendererFrame, ShrinksTheWorld) {
     const auto chequers = MakeImage({"wkwkwkwk", "kwkwkwkw", "wkwkwkwk", "kwkwkwkw"});
-    TestView view([&] { engine->DrawSprite({0, 0}, *chequers); });
+    TestView view([&] { engine->DrawSpriteWithOptions({0, 0}, *chequers, {}); });
     ResizeWindow({4, 2});
     engine->SetZoom(0.5f);
     engine->RenderView(view, false, nullptr);
@@ -76,9 +76,9 @@ TEST_F(RendererFrame, PutsFloatingThingsInFront) {
     TestView view([&] { Flood('w'); });
     view.floating = [&] {
         engine->SetInterfaceView(2, 3, 2);
-        engine->DrawSprite({2, 1}, *image);
+        engine->DrawSpriteWithOptions({2, 1}, *image, {});
         engine->SetInterfaceView(1, 100, 100);
-        engine->DrawSprite({0, 0}, *image);
+        engine->DrawSpriteWithOptions({0, 0}, *image, {});
     };
     ResizeWindow({8, 5});
     const Rows picture = {"rgwwwwww", "wwwwwwww", "wwwwrrww", "wwwwrrww", "wwwwwwww"};
@@ -95,7 +95,7 @@ TEST_F(RendererFrame, DrawsViewsWithinViews) {
     const auto image = MakeImage({"rg"});
     TestView remote([&] {
         EXPECT_EQ(engine->GetSurfaceWidth(), 4);
-        engine->DrawSprite({1, 0}, *image);
+        engine->DrawSpriteWithOptions({1, 0}, *image, {});
     });
     TestView main([&] {
         Flood('w');
@@ -103,7 +103,7 @@ TEST_F(RendererFrame, DrawsViewsWithinViews) {
         EXPECT_TRUE(engine->DrawRenderTarget({2, 1, 6, 3}, *target, {0, 0, 4, 2}, false));
         EXPECT_TRUE(engine->DrawRenderTarget({0, 0, 2, 1}, *target, {1, 0, 2, 1}, true));
         EXPECT_FALSE(engine->DrawRenderTarget({2, 1, 2, 3}, *target, {0, 0, 4, 2}, false));
-        engine->DrawSprite({0, 3}, *image);
+        engine->DrawSpriteWithOptions({0, 3}, *image, {});
     });
     ResizeWindow({8, 4});
     engine->RenderView(main, false, nullptr);
@@ -142,7 +142,7 @@ TEST_F(RendererFrame, SqueezesTheWorldIntoADisc) {
 TEST_F(RendererFrame, SavesOneScreenshot) {
     const TestFolder folder;
     TestView view([&] { Flood('g'); });
-    view.floating = [&] { engine->DrawSprite({1, 0}, *MakeImage({"r"})); };
+    view.floating = [&] { engine->DrawSpriteWithOptions({1, 0}, *MakeImage({"r"}), {}); };
     ResizeWindow({3, 2});
     engine->RequestScreenshot(folder / "shot.png");
     engine->RenderView(view, false, nullptr);
@@ -182,7 +182,7 @@ TEST_F(RendererFrame, PlaysTransitions) {
     char colour = 'r';
     std::vector<Rows> frames;
     TestView view([&] { Flood(colour); });
-    view.floating = [&] { engine->DrawSprite({0, 0}, *MakeImage({"w"})); };
+    view.floating = [&] { engine->DrawSpriteWithOptions({0, 0}, *MakeImage({"w"}), {}); };
     for (const float zoom : {1.0f, 2.0f}) {
         engine->SetZoom(zoom);
         for (const auto& [name, play, last] : cases) {

@@ -60,8 +60,8 @@ TEST_F(RendererOverlays, BrightenTheWorldOfATube) {
     ResizeWindow({2, 2});
     const auto grey = MakeImage({"w"});
     grey->GetPixels32()[0] = MakePixel(100, 40, 0);
-    TestView view([&] { engine->DrawSprite({0, 0}, *grey); });
-    view.floating = [&] { engine->DrawSprite({0, 1}, *grey); };
+    TestView view([&] { engine->DrawSpriteWithOptions({0, 0}, *grey, {}); });
+    view.floating = [&] { engine->DrawSpriteWithOptions({0, 1}, *grey, {}); };
     Size size;
     engine->RenderView(view, false, nullptr);
     const std::vector<uint32_t> pixels = ReadWindow(size);

@@ -3,8 +3,8 @@
 
 #include "display/engine/BitmapDrawing.h"
 #include "display/engine/Lines.h"
-#include "display/images/CompressedBitmap.h"
 #include "display/images/TintManager.h"
+#include "tests/display/ImagePixels.h"
 #include "tests/display/RendererTest.h"
 
 namespace {
@@ -69,11 +69,7 @@ TEST_F(RendererSprites, TurnsAboutTheMiddleOfItsBox) {
 }
 
 TEST_F(RendererSprites, DrawsImagesOfEveryKind) {
-    std::vector<uint16_t> words = {4, 5, 0xF800, 0, 0, 0};
-    CompressedBitmap compressed;
-    compressed.SetSize(4, 1);
-    std::span<uint16_t> cursor(words);
-    compressed.AttachPixelsAt(cursor);
+    MappedImage compressed({4, 1, Words({4, 5, 0xF800, 0, 0, 0})});
     Bitmap narrow;
     narrow.SetSize(2, 1);
     auto pixels = std::make_unique<uint16_t[]>(2);
@@ -82,8 +78,8 @@ TEST_F(RendererSprites, DrawsImagesOfEveryKind) {
     const auto background = MakeImage({"wwwwww", "wwwwww", "wwwwww"});
     const Rows drawn = DrawLetters({6, 3}, [&] {
         engine->DrawBitmap({0, 0}, *background);
-        engine->DrawCompressedSprite({0, 0}, compressed);
-        engine->DrawSpriteMirrored({4, 2}, narrow);
+        engine->DrawSpriteWithOptions({0, 0}, compressed.bitmap, {});
+        engine->DrawSpriteWithOptions({4, 2}, narrow, {.mirror = true});
     });
     EXPECT_EQ(drawn, (Rows{"wwrkww", "wwwwww", "wwwwwb"})) << "black inside a run is black";
 }
@@ -92,10 +88,16 @@ TEST_F(RendererSprites, Fades) {
     const auto image = MakeImage({"w"});
     const std::pair<int32_t, int32_t> levels[] = {{-20, 255}, {0, 255}, {64, 191}, {128, 127}, {256, 0}};
     for (const auto& [transparency, level] : levels) {
-        const auto draw = [&, faded = transparency] { engine->DrawSpriteFaded({0, 0}, *image, faded); };
+        const DrawOptions options = {.faded = true, .transparency = transparency};
+        const auto draw = [&] { engine->DrawSpriteWithOptions({0, 0}, *image, options); };
         EXPECT_NEAR(int32_t(Draw({1, 1}, draw)[0] & 255), level, 1) << transparency;
     }
-    EXPECT_EQ(DrawLetters({1, 1}, [&] { engine->DrawSprite({0, 0}, *image); }), Rows{"w"}) << "only for that drawing";
+    EXPECT_EQ(DrawLetters({1, 1},
+                          [&] {
+                              engine->DrawSpriteWithOptions({0, 0}, *image, {});
+                          }),
+              Rows{"w"})
+        << "only for that drawing";
 }
 
 TEST_F(RendererSprites, CastsAShadow) {
@@ -134,12 +136,12 @@ TEST_F(RendererSprites, TintsAndBrightens) {
     const TintParameters swapped(128, 128, 128, 128, 255);
     const auto drawTinted = [&] {
         engine->SetTint(swapped);
-        engine->DrawSprite({0, 0}, *image);
+        engine->DrawSpriteWithOptions({0, 0}, *image, {});
         engine->SetTint(TintParameters(128, 128, 128, 128, 128));
-        engine->DrawSprite({0, 1}, *image);
+        engine->DrawSpriteWithOptions({0, 1}, *image, {});
         engine->SetTint(swapped);
         engine->ClearTint();
-        engine->DrawSprite({0, 2}, *image);
+        engine->DrawSpriteWithOptions({0, 2}, *image, {});
     };
     const std::vector<uint32_t> pixels = Draw({3, 3}, drawTinted);
     EXPECT_EQ(pixels[0], MakePixel(0, 0, 251));
@@ -149,7 +151,7 @@ TEST_F(RendererSprites, TintsAndBrightens) {
     const auto grey = MakeImage({"w"});
     grey->GetPixels32()[0] = MakePixel(100, 40, 0);
     engine->SetBrightenAmount(0.5f);
-    const uint32_t bright = Draw({1, 1}, [&] { engine->DrawSprite({0, 0}, *grey); })[0];
+    const uint32_t bright = Draw({1, 1}, [&] { engine->DrawSpriteWithOptions({0, 0}, *grey, {}); })[0];
     engine->SetBrightenAmount(0);
     EXPECT_NEAR(int32_t(bright & 255), 150, 1);
     EXPECT_NEAR(int32_t(bright >> 8 & 255), 60, 1);

@@ -24,7 +24,7 @@ TEST_F(SDLDisplayEngineTest, CanBeChosen) {
 TEST_F(SDLDisplayEngineTest, ComesBackAfterALoss) {
     const auto image = MakeImage({"rg"});
     const std::unique_ptr<RenderTarget> target = engine->CreateRenderTarget(2, 1);
-    TestView view([&] { engine->DrawSprite({0, 0}, *image); });
+    TestView view([&] { engine->DrawSpriteWithOptions({0, 0}, *image, {}); });
     engine->RenderView(view, true, target.get());
     ResizeWindow({3, 1});
     const auto readTarget = [&] {
@@ -61,10 +61,10 @@ TEST_F(SDLDisplayEngineTest, ComesBackAfterALoss) {
 TEST_F(SDLDisplayEngineTest, OutlivedByWhatItMade) {
     const auto image = MakeImage({"rg"});
     const std::unique_ptr<RenderTarget> target = engine->CreateRenderTarget(2, 1);
-    EXPECT_EQ(DrawLetters({2, 1}, [&] { engine->DrawSprite({0, 0}, *image); }), Rows{"rg"});
+    EXPECT_EQ(DrawLetters({2, 1}, [&] { engine->DrawSpriteWithOptions({0, 0}, *image, {}); }), Rows{"rg"});
     SetDisplayEngine(nullptr);
     SetDisplayEngine(std::make_unique<SDLDisplayEngine>());
-    GetDisplayEngine().DrawSprite({0, 0}, *image);
+    GetDisplayEngine().DrawSpriteWithOptions({0, 0}, *image, {});
 }
 
 TEST_F(SDLDisplayEngineTest, WarnsOnceThatItHasNoShaders) {

@@ -76,8 +76,6 @@ TEST_F(SharedGalleries, LastAsLongAsSomebodyUsesThem) {
 
 TEST_F(SharedGalleries, KnowWhichFilesAreInUse) {
     const GalleryShare door = AcquireGallery(WriteCompressed("images/door.c16"));
-    EXPECT_TRUE(IsGalleryLoaded(folder / "images/door.s16"));
-    EXPECT_FALSE(IsGalleryLoaded(folder / "images/Door.c16"));
     EXPECT_TRUE(IsImageFileInUse(folder / "Images\\Door.S16"));
     EXPECT_TRUE(IsImageFileInUse("DOOR.bmp"));
     EXPECT_FALSE(IsImageFileInUse("images/door.s16"));

@@ -8,8 +8,7 @@
 #include "display/images/PngCodec.h"
 #include "display/images/SpriteFileReader.h"
 #include "display/images/SpriteFileWriter.h"
-#include "tests/display/SpriteBytes.h"
-#include "tests/Support.h"
+#include "tests/display/ImagePixels.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;
@@ -27,12 +26,6 @@ std::span<const uint8_t> BytesOf(const std::string& text) {
 
 std::vector<uint16_t> PixelsOf(const Bitmap& bitmap) {
     return {bitmap.GetPixels(), bitmap.GetPixels() + bitmap.GetPixelCount()};
-}
-
-std::vector<uint16_t> Expand(CompressedBitmap& bitmap) {
-    Bitmap plain;
-    plain.CopyFrom(bitmap);
-    return PixelsOf(plain);
 }
 
 std::string Encode(const std::vector<uint32_t>& pixels, int32_t width) {
@@ -112,14 +105,14 @@ TEST(SpriteFiles, LeavesPixelsInAMappedFile) {
     compressed.Seek(6);
     std::vector<CompressedBitmap> runs(2);
     AttachCompressedImages(compressed, runs);
-    EXPECT_THAT(Expand(runs[0]), ElementsAre(1, 0));
-    EXPECT_THAT(Expand(runs[1]), ElementsAreArray(gaps));
+    EXPECT_THAT(ShowPixels(runs[0]), ElementsAre(1, 0));
+    EXPECT_THAT(ShowPixels(runs[1]), ElementsAreArray(gaps));
 
     compressed.Seek(6);
     std::vector<CompressedBitmap> copies(2);
     CopyCompressedImages(compressed, copies);
     compressed.Close();
-    EXPECT_THAT(Expand(copies[1]), ElementsAreArray(gaps));
+    EXPECT_THAT(ShowPixels(copies[1]), ElementsAreArray(gaps));
 }
 
 TEST(SpriteFiles, RefusesDamagedPlainImages) {

@@ -99,9 +99,9 @@ TEST_F(UserShadersTest, DrawSprites) {
     const auto draw = [&](const char* name, const ShaderBleed& bleed) {
         return DrawLetters({6, 3}, [&] {
             engine->SetShader(name, &parameters, bleed);
-            engine->DrawSprite({2, 1}, *image);
+            engine->DrawSpriteWithOptions({2, 1}, *image, {});
             engine->ClearShader();
-            engine->DrawSprite({0, 0}, *image);
+            engine->DrawSpriteWithOptions({0, 0}, *image, {});
         });
     };
     EXPECT_EQ(draw("paint", {}), (Rows{"rgkkkk", "bkggkk", "kkgkkk"}));
@@ -127,8 +127,8 @@ TEST_F(UserShadersTest, ReadTheSceneBehindThem) {
     const auto drawWorld = [&] {
         Flood('r');
         engine->SetShader("invert", nullptr, {});
-        engine->DrawSprite({1, 0}, *square);
-        engine->DrawSprite({2, 1}, *square);
+        engine->DrawSpriteWithOptions({1, 0}, *square, {});
+        engine->DrawSpriteWithOptions({2, 1}, *square, {});
         engine->ClearShader();
     };
     // Cyan, of which there is no letter, and red again where both lie.
@@ -148,10 +148,10 @@ TEST_F(UserShadersTest, DrawGroupsAsOnePicture) {
                           [&] {
                               EXPECT_TRUE(engine->BeginShadedGroup({1, 0}, {2, 2}, "paint", &red, {}, nullptr));
                               EXPECT_FALSE(engine->BeginShadedGroup({1, 0}, {2, 2}, "paint", &red, {}, nullptr));
-                              engine->DrawSprite({1, 0}, *image);
-                              engine->DrawSprite({1, 1}, *top);
+                              engine->DrawSpriteWithOptions({1, 0}, *image, {});
+                              engine->DrawSpriteWithOptions({1, 1}, *top, {});
                               engine->EndShadedGroup();
-                              engine->DrawSprite({4, 0}, *image);
+                              engine->DrawSpriteWithOptions({4, 0}, *image, {});
                           }),
               (Rows{"krrkrg", "krkkbk", "kkkkkk"}));
     // Plain, half transparent, and as one: the layer below does not shine through.
@@ -159,8 +159,8 @@ TEST_F(UserShadersTest, DrawGroupsAsOnePicture) {
     const DrawOptions faded = {.faded = true, .transparency = 128};
     const std::vector<uint32_t> pixels = Draw({1, 1}, [&] {
         engine->BeginShadedGroup({0, 0}, {1, 1}, "none", nullptr, {}, &faded);
-        engine->DrawSprite({0, 0}, *image);
-        engine->DrawSprite({0, 0}, *white);
+        engine->DrawSpriteWithOptions({0, 0}, *image, {});
+        engine->DrawSpriteWithOptions({0, 0}, *white, {});
         engine->EndShadedGroup();
     });
     EXPECT_NEAR(int32_t(pixels[0] & 255), 127, 1);
@@ -175,13 +175,13 @@ TEST_F(UserShadersTest, DrawBackgroundsAndWholeScreens) {
     PlacedView view;
     const auto tile = MakeImage({"wwwwww", "wwwwww"});
     view.background = [&] { engine->DrawBitmap({0, 0}, *tile); };
-    view.world = [&] { engine->DrawSprite({0, 0}, *image); };
+    view.world = [&] { engine->DrawSpriteWithOptions({0, 0}, *image, {}); };
     view.floating = [&] {
         engine->SetInterfaceView(1, 6, 3);
         engine->SetShader("World", nullptr, {});
-        engine->DrawSprite({0, 2}, *image);
+        engine->DrawSpriteWithOptions({0, 2}, *image, {});
         engine->EnableWorldOrigin(true);
-        engine->DrawSprite({4, 1}, *image);
+        engine->DrawSpriteWithOptions({4, 1}, *image, {});
         engine->EnableWorldOrigin(false);
         engine->ClearShader();
     };
@@ -205,7 +205,7 @@ TEST_F(UserShadersTest, SurviveALossAndAnotherFile) {
     const auto draw = [&] {
         return DrawLetters({2, 2}, [&] {
             engine->SetShader("paint", &Green, {});
-            engine->DrawSprite({0, 0}, *image);
+            engine->DrawSpriteWithOptions({0, 0}, *image, {});
             engine->ClearShader();
         });
     };

@@ -3,6 +3,7 @@
 #include <sstream>
 #include <thread>
 
+#include "common/FlightRecorder.h"
 #include "creature/histories/CreatureHistories.h"
 #include "network/MessageValues.h"
 #include "persistence/QuillarksArchive.h"
@@ -100,6 +101,22 @@ TEST_F(Module, GoesOnlineForAUser) {
                          }),
               "714");
     Check({{"outs net: user net: pass \"Bob\" \"\" outs net: user outs net: pass", "12345+2Bob"}});
+}
+
+TEST_F(Module, LogsWhyTheConnectionIsLost) {
+    const int32_t mask = FlightRecorder::GetMask();
+    FlightRecorder::Close();
+    FlightRecorder::SetMask(FlightRecorder::Trouble);
+    Install(ScriptEvent::NetOnline, "testnote 135");
+    Install(ScriptEvent::NetOffline, "testnote 136");
+    GoOnline();
+    EXPECT_THAT(UpdateUntilNotes(), ElementsAre(135));
+    server.Close();
+    EXPECT_THAT(UpdateUntilNotes(), ElementsAre(136));
+    EXPECT_THAT(platform::ReadWholeFile("quillarks_engine_logfile.txt").value_or(""),
+                HasSubstr("The connection to the server is lost: Read failure\n"));
+    FlightRecorder::Close();
+    FlightRecorder::SetMask(mask);
 }
 
 TEST_F(Module, CarriesMessagesBetweenScripts) {

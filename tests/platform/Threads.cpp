@@ -13,7 +13,6 @@ using namespace platform;
 TEST(Threads, JoinsOnceAndRunsOnWithoutItsObject) {
     Thread thread;
     thread.Join();
-    EXPECT_TRUE(thread.HasEnded());
     std::promise<void> go, done;
     std::atomic<int> runs = 0;
     ASSERT_TRUE(thread.Start([&] {
@@ -21,11 +20,9 @@ TEST(Threads, JoinsOnceAndRunsOnWithoutItsObject) {
         go.get_future().wait();
         ++runs;
     }));
-    EXPECT_FALSE(thread.HasEnded());
     go.set_value();
     thread.Join();
     thread.Join();
-    EXPECT_TRUE(thread.HasEnded());
     EXPECT_EQ(runs, 1);
 
     std::promise<void> second;

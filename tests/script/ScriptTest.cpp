@@ -4,8 +4,8 @@
 
 #include "app/requests/RequestManager.h"
 #include "script/compiler/ZELKCompiler.h"
+#include "script/language/DispatchTables.h"
 #include "script/language/HandlerRegistry.h"
-#include "script/language/SyntaxFile.h"
 #include "tests/Support.h"
 
 namespace {

@@ -105,9 +105,6 @@ TEST_F(StimulusWords, TellCategories) {
         {"outv cati 2 3 5 outs \" \" outv cata", std::to_string(ofKind) + " " + std::to_string(ofKind)},
         {"cato 77 outv cata cato -5 outv cata", "77" + std::to_string(ofKind)},
     });
-    GetAgentManager().ChangeClassifier(handle, {2, 3, 5});
-    EXPECT_EQ(Ask(handle, "outv cata"), std::to_string(ofKind));
-    GetAgentManager().ChangeClassifier(handle, {250, 3, 5});
-    EXPECT_EQ(Ask(handle, "outv cata"), "-1");
+    EXPECT_EQ(Ask(AddAgent({250, 3, 5}).GetSelfHandle(), "outv cata"), "-1");
     EXPECT_EQ(RunThrough("targ null cato 1 outv cata"), Fail(RunError::NoTarget) + Fail(RunError::NoTarget));
 }

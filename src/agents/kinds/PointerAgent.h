@@ -42,7 +42,6 @@ class PointerAgent : public SimpleAgent {
     // As the agent's parts see it, also when they lie beyond the seam of a wrapping metaroom.
     Vector2 GetHotspotFor(const Agent& agent) const;
     AgentHandle FindAgentUnderHotspot() const;
-    Vector2 GetReferencePoint() const override { return GetHotspot(); }
 
     bool followsMouse = true;
     bool handlesClicks = true;  // else scripts do

@@ -72,8 +72,6 @@ class AgentManager {
     void RegisterCreature(const AgentHandle& creature);
     // Never 0, and never -1 either: in a file that means no agent.
     uint32_t TakeUniqueId();
-    // Of an agent that is registered: it is found as the new kind at once.
-    void ChangeClassifier(const AgentHandle& agent, const Classifier& classifier);
     // Its scripts may be running: hold the agent if you need it afterwards.
     void KillAgent(const AgentHandle& agent);
     void KillAllAgents();

@@ -40,20 +40,6 @@ void AgentManager::Enter(const AgentHandle& handle) {
     if (agent.threat != 0) UpdateThreatSet(agent.uniqueId, true);
 }
 
-void AgentManager::ChangeClassifier(const AgentHandle& handle, const Classifier& classifier) {
-    Agent& agent = handle.AsAgent();
-    agent.classifier = Classifier(classifier.Family(), classifier.Genus(), classifier.Species());
-    agent.derivedCategory = -2;  // to be found again
-    const auto found = registrations.find(agent.uniqueId);
-    if (found == registrations.end()) return;
-    Registration& registration = found->second;
-    TakeFromKind(registration);
-    registration.kind = agent.classifier;
-    EntryList& list = kinds[registration.kind];
-    list.insert(std::ranges::lower_bound(list, registration.entry.serial, {}, &Entry::serial), registration.entry);
-    if (theAgentSpatialIndex.IsEnabled()) theAgentSpatialIndex.ChangeKind(agent);
-}
-
 // --- Going ---
 
 void AgentManager::KillAgent(const AgentHandle& handle) {

@@ -72,18 +72,3 @@ bool AgentSpatialIndex::FindCells(Vector2 centre, float range, std::vector<const
             if (const Cell* const cell = FindCell(MakeCellKey(int32_t(column), int32_t(row)))) found.push_back(cell);
     return true;
 }
-
-void AgentSpatialIndex::FindNearby(Vector2 centre, float range, std::vector<Agent*>& found) const {
-    found.clear();
-    const auto addLiving = [&](const Cell& cell) {
-        for (const Entry& entry : cell)
-            if (!entry.agent->garbage) found.push_back(entry.agent);
-    };
-    static std::vector<const Cell*> nearby;
-    if (FindCells(centre, range, nearby)) {
-        for (const Cell* const cell : nearby) addLiving(*cell);
-        if (const Cell* const odd = FindOddCell()) addLiving(*odd);
-    } else {
-        for (const auto& [key, cell] : cells) addLiving(cell);
-    }
-}

@@ -13,7 +13,7 @@
 // Every move of an agent goes through UpdateAgent, and every change of its size.
 class AgentSpatialIndex {
   public:
-    // With a copy of the agent's kind: see ChangeKind.
+    // With a copy of the agent's kind, which searches compare.
     struct Entry {
         Agent* agent;
         int32_t family;
@@ -42,16 +42,8 @@ class AgentSpatialIndex {
         if (agent.indexEntry.isIndexed && GetCellKey(agent) != agent.indexEntry.cell) ChangeCell(agent);
     }
 
-    // After a change of the agent's classifier. It keeps its place in the order.
-    void ChangeKind(Agent& agent) {
-        if (agent.indexEntry.isIndexed) ChangeCell(agent);
-    }
-
-    int64_t CountAgents() const { return agentCount; }
-    // Living agents within a square around the point that is at least that large; callers test the real distance. All
-    // agents when the square has more cells than there are agents.
-    void FindNearby(Vector2 centre, float range, std::vector<Agent*>& found) const;
-    // The cells of that square, row by row. False when they outnumber the agents, or a coordinate is not a number.
+    // The cells of a square around the point that is at least that large, row by row; callers test the real distance.
+    // False when they outnumber the agents, or a coordinate is not a number.
     bool FindCells(Vector2 centre, float range, std::vector<const Cell*>& found) const;
     // The few that every search has to ask: they are very large, or their centre is not a number. Null for none.
     const Cell* FindOddCell() const { return FindCell(OddCell); }

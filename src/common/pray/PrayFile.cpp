@@ -43,7 +43,7 @@ PrayChunkHeader::Bytes PrayChunkHeader::Encode() const {
 
 void ThrowPrayException(const std::string& message, PrayException::Code code, const std::string& fileName) {
     QuarantinePrayFile(fileName, message);
-    throw PrayException(message, code, fileName);
+    throw PrayException(message, code);
 }
 
 void QuarantinePrayFile(const std::string& fileName, const std::string& violation) {

@@ -46,16 +46,12 @@ class PrayException : public std::exception {
         ImpossibleSize = 12,
     };
 
-    PrayException(std::string message, Code code, std::string fileName = {})
-        : message(std::move(message)), fileName(std::move(fileName)), code(code) {}
+    PrayException(std::string message, Code code) : message(std::move(message)), code(code) {}
     const char* what() const noexcept override { return message.c_str(); }
     Code GetCode() const { return code; }
-    // The file at fault; empty when none is.
-    const std::string& GetFileName() const { return fileName; }
 
   private:
     std::string message;
-    std::string fileName;
     Code code;
 };
 

@@ -221,8 +221,7 @@ void PrayManager::AppendChunk(const std::string& name, const std::string& type, 
     const PrayChunkHeader::Bytes bytes = header.Encode();
     // The package itself is sound: it stays where it is.
     if (!AppendToFile(fileName, std::string(bytes.data(), bytes.size()) + compressed))
-        throw PrayException("File " + fileName + " could not be opened in PrayManager::AddChunkToFile", CannotWrite,
-                            fileName);
+        throw PrayException("File " + fileName + " could not be opened in PrayManager::AddChunkToFile", CannotWrite);
 }
 
 PrayManager& GetPrayManager() {

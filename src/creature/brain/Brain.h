@@ -63,7 +63,6 @@ class Brain : public Faculty {
 
     const std::vector<Lobe*>& GetLobes() const { return lobes; }
     const std::vector<Tract*>& GetTracts() const { return tracts; }
-    const std::vector<std::unique_ptr<BrainComponent>>& GetComponents() const { return components; }
     const std::vector<std::unique_ptr<Instinct>>& GetInstincts() const { return instincts; }
     const std::vector<StoredResponse>& GetStoredResponses() const { return storedResponses; }
 

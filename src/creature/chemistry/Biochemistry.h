@@ -66,7 +66,6 @@ class Biochemistry : public Faculty {
 
     // Whether energy out of nothing is suppressed: as the world has it now.
     void RefreshFairness();
-    bool IsFair() const { return isFair; }
     // The mode of a fair metabolism keeps the body of a living creature going.
     bool IsBornAndFair() const;
     const std::vector<SuppressionRecord>& GetSuppressions() const { return suppressions; }

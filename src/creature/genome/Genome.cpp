@@ -61,7 +61,6 @@ void Genome::Write(const std::string& path) const {
 void Genome::Rewind() {
     cursor = 0;
     atEnd = false;
-    switchOnAge = 255;
 }
 
 bool Genome::IsMarkAt(size_t position, std::string_view mark) const {
@@ -85,7 +84,7 @@ bool Genome::FindGene(int32_t type, int32_t subtype, int32_t subtypeCount, bool 
         const int32_t foundType = header[GeneTypePlace] % 4;
         const int32_t foundSubtype = header[GeneSubtypePlace] % subtypeCount;
         // 7 stands for no stage at all.
-        switchOnAge = header[GeneSwitchOnAgePlace];
+        uint8_t switchOnAge = header[GeneSwitchOnAgePlace];
         if (switchOnAge > lifeStageCount) switchOnAge %= lifeStageCount;
         const uint8_t flags = header[GeneFlagsPlace];
         const int32_t geneVariant = header[GeneVariantPlace] % variantCount;

@@ -52,8 +52,6 @@ class Genome : public PersistentObject {
                   int32_t stopSubtype = -1, int32_t stopTypeAny = -1);
     // The last search came to the end of the genes.
     bool IsAtEnd() const { return atEnd; }
-    // Of the gene that the last search looked at; 255 after a rewind.
-    uint8_t GetSwitchOnAge() const { return switchOnAge; }
 
     // Of the gene that the last search found, before any of it is read: how often it was doubled.
     uint8_t GetGeneration() const {
@@ -79,10 +77,6 @@ class Genome : public PersistentObject {
 
     size_t GetCursor() const { return cursor; }
     void SetCursor(size_t position) { cursor = position; }
-    size_t GetSectionStart() const { return sectionStart; }
-    void SetSectionStart(size_t position) { sectionStart = position; }
-    size_t GetSectionResume() const { return sectionResume; }
-    void SetSectionResume(size_t position) { sectionResume = position; }
 
     // --- The creature that the genes make ---
 
@@ -90,7 +84,6 @@ class Genome : public PersistentObject {
     void SetMoniker(std::string name) { moniker = std::move(name); }
     int32_t GetSex() const { return sex; }
     void SetSex(int32_t newSex) { sex = newSex; }
-    int32_t GetVariant() const { return variant; }
     void SetVariant(int32_t newVariant) { variant = newVariant; }
     // The life stage whose genes are found. A reader may look at earlier ones, and puts it back.
     uint8_t GetAge() const { return age; }
@@ -100,7 +93,6 @@ class Genome : public PersistentObject {
     uint8_t GetGenus() const { return genusPlace < data.size() ? data[genusPlace] : 0; }
     // The genes and the end marker.
     std::span<const uint8_t> GetData() const { return data; }
-    size_t GetLength() const { return data.size(); }
     // The genome is that of a copy: it names no parents.
     void ForgetParents();
 
@@ -138,15 +130,12 @@ class Genome : public PersistentObject {
     void StampParent(size_t position, const std::string& parent);
 
     std::vector<uint8_t> data;
-    size_t sectionStart = 0;
-    size_t sectionResume = 0;
     size_t cursor = 0;
     std::string moniker;
     int32_t sex = Male;
     int32_t variant = 0;
     uint8_t age = 0;
     bool atEnd = false;
-    uint8_t switchOnAge = 255;
     int32_t pointMutations = 0;
     int32_t crossoverPoints = 0;
 };

@@ -25,7 +25,6 @@ class CameraSprite : public DrawableObject, public SceneView {
     const BackgroundLayer& GetBackground() const { return backgrounds[shown]; }
     // The one that is loaded while the first is still on show.
     BackgroundLayer& GetHiddenBackground() { return backgrounds[1 - shown]; }
-    const BackgroundLayer& GetHiddenBackground() const { return backgrounds[1 - shown]; }
     void SwapBackgrounds() { shown = 1 - shown; }
 
     void DrawBackground() override { GetBackground().Draw(); }

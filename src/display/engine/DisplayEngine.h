@@ -21,7 +21,6 @@
 #include "platform/GraphicsAdapter.h"
 
 class Bitmap;
-class CompressedBitmap;
 class SceneView;
 struct LineStyle;
 struct SDL_Window;
@@ -148,38 +147,9 @@ class DisplayEngine {
     virtual void DrawLine(Point /*from*/, Point /*to*/, const LineStyle&) {}
     // Just the image.
     virtual void DrawBitmap(Point /*position*/, Bitmap&) {}
-    // For an image that lies wholly inside the surface.
-    void DrawBitmapUnclipped(Point position, Bitmap& bitmap) { DrawBitmap(position, bitmap); }
 
-    // Images with the tint and the shader in effect.
+    // With the tint and the shader in effect.
     virtual void DrawSpriteWithOptions(Point /*position*/, Bitmap&, const DrawOptions&) {}
-    virtual void DrawCompressedSpriteWithOptions(Point /*position*/, CompressedBitmap&, const DrawOptions&) {}
-    void DrawSprite(Point position, Bitmap& bitmap) { DrawSpriteWithOptions(position, bitmap, {}); }
-    void DrawSpriteMirrored(Point position, Bitmap& bitmap) {
-        DrawSpriteWithOptions(position, bitmap, {.mirror = true});
-    }
-    void DrawSpriteFlipped(Point position, Bitmap& bitmap) { DrawSpriteWithOptions(position, bitmap, {.flip = true}); }
-    void DrawSpriteMirroredFlipped(Point position, Bitmap& bitmap) {
-        DrawSpriteWithOptions(position, bitmap, {.mirror = true, .flip = true});
-    }
-    void DrawSpriteFaded(Point position, Bitmap& bitmap, int32_t transparency) {
-        DrawSpriteWithOptions(position, bitmap, {.faded = true, .transparency = transparency});
-    }
-    void DrawCompressedSprite(Point position, CompressedBitmap& bitmap) {
-        DrawCompressedSpriteWithOptions(position, bitmap, {});
-    }
-    void DrawCompressedSpriteMirrored(Point position, CompressedBitmap& bitmap) {
-        DrawCompressedSpriteWithOptions(position, bitmap, {.mirror = true});
-    }
-    void DrawCompressedSpriteFlipped(Point position, CompressedBitmap& bitmap) {
-        DrawCompressedSpriteWithOptions(position, bitmap, {.flip = true});
-    }
-    void DrawCompressedSpriteMirroredFlipped(Point position, CompressedBitmap& bitmap) {
-        DrawCompressedSpriteWithOptions(position, bitmap, {.mirror = true, .flip = true});
-    }
-    void DrawCompressedSpriteFaded(Point position, CompressedBitmap& bitmap, int32_t transparency) {
-        DrawCompressedSpriteWithOptions(position, bitmap, {.faded = true, .transparency = transparency});
-    }
 
     // --- In effect for what is drawn next, until changed
     // Draws at this scale, clipped to width x height.

@@ -26,7 +26,6 @@ class ScreenLayout {
     void SetLimits(int32_t newMaxTextureSize, uint64_t newSurfaceCap);
     uint64_t GetSurfaceCap() const { return surfaceCap; }
 
-    Size GetWindowSize() const { return window.size; }
     Size GetWindowPixels() const { return window.pixels; }
     Size GetLogicalSize() const { return logicalSize; }
     Size GetSurfaceSize() const { return surfaceSize; }

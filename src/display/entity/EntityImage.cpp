@@ -91,10 +91,6 @@ void EntityImage::SetPosition(Point newPosition) {
     UpdateBound();
 }
 
-void EntityImage::MoveBy(Point distance) {
-    position = {Add(position.x, distance.x), Add(position.y, distance.y)};
-}
-
 void EntityImage::SetPlane(int32_t newPlane) {
     plane = newPlane;
     if (sprite) sprite->plane = newPlane;
@@ -213,11 +209,6 @@ bool EntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, uint32
         throw;
     }
     return true;
-}
-
-bool EntityImage::SetGalleryAndPose(const FilePath& name, uint32_t newPoseImage, uint32_t newImageCount) {
-    poseImage = newPoseImage;
-    return SetGallery(name, newPoseImage, newImageCount, true);
 }
 
 void EntityImage::SetBlockSize(Size size) {

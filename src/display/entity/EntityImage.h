@@ -56,7 +56,6 @@ class EntityImage : public PersistentObject {
     // --- Place ---
 
     virtual void SetPosition(Point newPosition);
-    void MoveBy(Point distance);  // of the image alone: the sprite follows with SetPosition
     virtual void SetPlane(int32_t newPlane);
     // The layer in front of the world, as DrawableObject has it.
     virtual void SetFloating(int32_t value);
@@ -71,7 +70,6 @@ class EntityImage : public PersistentObject {
     // Throws when there is no such file, and gives false for one without images: the old gallery stays. Switches a tint
     // off.
     virtual bool SetGallery(const FilePath& name, uint32_t newBaseImage, uint32_t newImageCount, bool resetPose);
-    bool SetGalleryAndPose(const FilePath& name, uint32_t newPoseImage, uint32_t newImageCount);
     // For a gallery that holds one whole picture, which is then cut into cells.
     void SetBlockSize(Size size);
     // The gallery has other images now: image numbers beyond them are set right. False when it is not this image's.

@@ -107,14 +107,6 @@ void ReleaseGallery(Gallery* gallery) {
     registries.keys.erase(key);
 }
 
-bool IsGalleryLoaded(const std::string& name) {
-    const std::string stem = name.substr(0, name.rfind('.'));
-    const auto& shared = GetSharedGalleries();
-    return std::ranges::any_of(std::initializer_list{".c16", ".s16", ".s32", ".bmp"},
-                               [&](const char* form) { return shared.contains(stem + form); }) ||
-           shared.contains(MakeGalleryKey(stem + ".bmp", true));
-}
-
 std::string NormaliseImagePath(const std::string& path, bool withDirectory) {
     std::string normal = ToLower(path);
     std::ranges::replace(normal, '\\', '/');

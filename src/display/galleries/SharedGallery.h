@@ -27,8 +27,6 @@ GalleryShare CreatePrivateGallery(const std::string& name, uint32_t firstImage =
 // The same for a gallery that was read from an archive.
 GalleryShare RegisterAnonymousGallery(std::unique_ptr<Gallery> gallery);
 
-// In any form of the image's file; letter case counts.
-bool IsGalleryLoaded(const std::string& name);
 // In any form; letter case does not count. Without a directory, a file of that name in any of them.
 bool IsImageFileInUse(const std::string& path);
 // In lower case and with "/", with or without the directory.

@@ -22,7 +22,6 @@ class GPUDevice {
     void Destroy();
 
     SDL_GPUDevice* Get() const { return device; }
-    SDL_Window* GetWindow() const { return window; }
     // Of the window's pixels.
     SDL_GPUTextureFormat GetWindowFormat() const { return windowFormat; }
 

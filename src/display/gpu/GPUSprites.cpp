@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "display/engine/Lines.h"
+#include "display/images/Bitmap.h"
 #include "display/gpu/GPUDisplayEngine.h"
-#include "display/images/CompressedBitmap.h"
 
 namespace {
 
@@ -55,11 +55,6 @@ void GPUDisplayEngine::DrawBitmap(Point position, Bitmap& image) {
     const auto top = float(position.y);
     batcher.Draw(images.Get(image),
                  {.place = {left, top, left + float(image.GetWidth()), top + float(image.GetHeight())}});
-}
-
-void GPUDisplayEngine::DrawCompressedSpriteWithOptions(Point position, CompressedBitmap& image,
-                                                       const DrawOptions& options) {
-    DrawSpriteWithOptions(position, image, options);
 }
 
 void GPUDisplayEngine::DrawSpriteWithOptions(Point position, Bitmap& image, const DrawOptions& options) {

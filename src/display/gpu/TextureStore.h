@@ -27,7 +27,6 @@ class GPUTexture {
 
     // In milliseconds; a texture is given up when this has passed. It stays for good when nothing is said.
     void KeepUntil(uint64_t time) { keptUntil = time; }
-    uint64_t GetKeptUntil() const { return keptUntil; }
 
   private:
     friend class TextureStore;

@@ -2,10 +2,8 @@
 
 #include <algorithm>
 
-#include "common/File.h"
 #include "common/Format.h"
 #include "common/MemoryMappedFile.h"
-#include "display/engine/DisplayEngine.h"
 #include "display/images/PngCodec.h"
 #include "display/images/TintManager.h"
 #include "persistence/QuillarksArchive.h"
@@ -14,14 +12,6 @@ namespace {
 
 [[noreturn]] void ThrowTruncated(int16_t place) {
     throw MemoryMappedFile::MemoryMappedFileException("Truncated S16 pixels", place);
-}
-
-template <typename Pixel>
-std::unique_ptr<Pixel[]> Copy(const Pixel* from, size_t count) {
-    if (!from) return nullptr;
-    auto copy = std::make_unique_for_overwrite<Pixel[]>(count);
-    std::copy_n(from, count, copy.get());
-    return copy;
 }
 
 }  // namespace
@@ -86,14 +76,6 @@ void Bitmap::AttachPixels(MemoryMappedFile& file) {
     MarkChanged();
 }
 
-void Bitmap::AttachPixelsAt(std::span<uint16_t>& cursor) {
-    if (GetPixelCount() > cursor.size()) ThrowTruncated(3);
-    ownedPixels.reset();
-    pixels = cursor.data();
-    cursor = cursor.subspan(GetPixelCount());
-    MarkChanged();
-}
-
 bool Bitmap::Read(QuillarksArchive& archive) {
     if (archive.GetVersion() < Since::Oldest) return false;
     archive.Read(name);
@@ -112,52 +94,11 @@ bool Bitmap::Read(QuillarksArchive& archive) {
     return true;
 }
 
-std::unique_ptr<uint16_t[]> Bitmap::CopyPixels() const {
-    return Copy(pixels, GetPixelCount());
-}
-
 void Bitmap::MakePixelsOwn() {
-    if (ownedPixels) return;
-    ownedPixels = Copy(pixels, GetPixelCount());
+    if (ownedPixels || !pixels) return;
+    ownedPixels = std::make_unique_for_overwrite<uint16_t[]>(GetPixelCount());
+    std::copy_n(pixels, GetPixelCount(), ownedPixels.get());
     pixels = ownedPixels.get();
-}
-
-void Bitmap::CopyFrom(Bitmap& other) {
-    if (&other == this) return;
-    name = other.name;
-    dataOffset = other.dataOffset;
-    position = other.position;
-    layerPosition = other.layerPosition;
-    if (auto copy = Copy(other.GetPixels32(), other.GetPixelCount())) {
-        SetPixels32(std::move(copy), other.width, other.height);
-    } else {
-        SetSize(other.width, other.height);
-        SetPixels(other.CopyPixels());
-    }
-}
-
-uint32_t Bitmap::WritePixelsToBuffer(MemoryMappedFile& file) const {
-    const std::span<const uint16_t> words(pixels, pixels ? GetPixelCount() : 0);
-    WriteWords(file, words);
-    return uint32_t(words.size_bytes());
-}
-
-uint32_t Bitmap::WritePixelsToFile(File& file) const {
-    const std::span<const uint16_t> words(pixels, pixels ? GetPixelCount() : 0);
-    file.Write(words.data(), uint32_t(words.size_bytes()));
-    return uint32_t(words.size_bytes());
-}
-
-void Bitmap::WriteRawBytes(File& file) const {
-    if (pixels) file.Write(pixels, uint32_t(GetPixelCount()));
-}
-
-void Bitmap::WriteWords(MemoryMappedFile& file, std::span<const uint16_t> words) {
-    const size_t room = file.GetSize() - std::min(file.GetPosition(), file.GetSize());
-    const size_t fitting = std::min(words.size(), room / sizeof(uint16_t));
-    file.Write(words.data(), uint32_t(fitting * sizeof(uint16_t)));
-    const auto rest = words.subspan(fitting);
-    if (!rest.empty()) file.Write(rest.data(), uint32_t(rest.size_bytes()));
 }
 
 void Bitmap::ConvertPixelFormat(PixelFormat from, PixelFormat to) {
@@ -188,12 +129,4 @@ bool Bitmap::IsTransparentAt(int32_t x, int32_t y) {
         return !decoded || IsTransparent(decoded[index]);
     }
     return !pixels || pixels[index] == 0;
-}
-
-void Bitmap::Draw() {
-    GetDisplayEngine().DrawBitmap(position, *this);
-}
-
-void Bitmap::DrawAlternate() {
-    GetDisplayEngine().DrawBitmapUnclipped(position, *this);
 }

@@ -10,7 +10,6 @@
 #include "display/engine/RenderTarget.h"
 #include "display/images/PixelFormats.h"
 
-class File;
 class MemoryMappedFile;
 class QuillarksArchive;
 class TintManager;
@@ -63,18 +62,8 @@ class Bitmap {
     virtual void ReadHeader(MemoryMappedFile& file);
     // The pixels stay in the file, from its position on, which moves past them. Throws when the file is too short.
     virtual void AttachPixels(MemoryMappedFile& file);
-    // The pixels stay with the caller, whose range begins behind them afterwards.
-    virtual void AttachPixelsAt(std::span<uint16_t>& cursor);
     // From a world archive of an old version; false when the version is older still.
     bool Read(QuillarksArchive& archive);
-    // Becomes a copy with pixels of its own; the runs of a compressed image are expanded.
-    void CopyFrom(Bitmap& other);
-
-    // Both give the number of bytes that the image takes. A mapped file that is too short notes its overrun.
-    virtual uint32_t WritePixelsToBuffer(MemoryMappedFile& file) const;
-    virtual uint32_t WritePixelsToFile(File& file) const;
-    // One byte for each pixel: the first half of the 16-bit pixels.
-    virtual void WriteRawBytes(File& file) const;
 
     // Both first copy pixels that are not the image's own: those of a mapped file are read-only.
     virtual void ConvertPixelFormat(PixelFormat from, PixelFormat to);
@@ -83,11 +72,6 @@ class Bitmap {
     // True outside the image as well.
     virtual bool IsTransparentAt(int32_t x, int32_t y);
 
-    // Unscaled, with its top left corner at the position.
-    void Draw();
-    // For an image that lies wholly inside the surface.
-    void DrawAlternate();
-
     // The image as 32-bit pixels, tinted when a tint is given. The buffer holds width x height zeros.
     virtual bool ExportRgba(uint32_t* buffer, const TintParameters* tint);
     bool SaveAsBmp(const std::string& path, const TintParameters* tint = nullptr);
@@ -95,16 +79,11 @@ class Bitmap {
 
     std::string name;         // of the gallery's file
     uint32_t dataOffset = 0;  // of the image's data in its file
-    Point position;           // where Draw puts the image
-    Point layerPosition;      // left here by the sprite that shows the image
+    Point position;           // on the loading screen
     bool drawnInto = false;   // text or lines are drawn into the pixels: no filters for its edges
     EngineData engineData;
 
   protected:
-    // A copy of all 16-bit pixels.
-    virtual std::unique_ptr<uint16_t[]> CopyPixels() const;
-    // Words that do not fit are left out, as the file notes.
-    static void WriteWords(MemoryMappedFile& file, std::span<const uint16_t> words);
     virtual void MakePixelsOwn();
 
     int32_t width = 0;

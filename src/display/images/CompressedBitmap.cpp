@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "common/File.h"
 #include "common/MemoryMappedFile.h"
 #include "display/images/TintManager.h"
 
@@ -143,10 +142,6 @@ void CompressedBitmap::AttachPixels(MemoryMappedFile& file) {
     file.Seek(dataOffset);
 }
 
-void CompressedBitmap::AttachPixelsAt(std::span<uint16_t>& cursor) {
-    UseRowsOf(cursor);
-}
-
 void CompressedBitmap::CopyIntoMemory(MemoryMappedFile& file) {
     if (width < 1 || height < 1 || dataOffset > INT32_MAX || dataOffset > file.GetSize())
         ThrowFault("Invalid C16 image header", 7);
@@ -155,18 +150,6 @@ void CompressedBitmap::CopyIntoMemory(MemoryMappedFile& file) {
     if (runs.fault) ThrowFault(runs.fault, 8);
     TakeImageWords(GetWords(file).subspan(dataOffset / 2, runs.size / 2));
     file.Seek(uint32_t(dataOffset + runs.size));
-}
-
-void CompressedBitmap::CopyFrom(const CompressedBitmap& other) {
-    if (&other == this) return;
-    name = other.name;
-    position = other.position;
-    layerPosition = other.layerPosition;
-    dataOffset = other.dataOffset;
-    rowOffsets = other.rowOffsets;
-    SetSize(other.width, other.height);
-    std::vector<uint16_t> buffer;
-    TakeImageWords(other.GetImageWords(buffer));
 }
 
 void CompressedBitmap::Compress(const uint16_t* plainPixels, int32_t newWidth, int32_t newHeight) {
@@ -188,30 +171,9 @@ void CompressedBitmap::Compress(const uint16_t* plainPixels, int32_t newWidth, i
     TakeImageWords(words);
 }
 
-std::unique_ptr<uint16_t[]> CompressedBitmap::CopyPixels() const {
-    auto copy = std::make_unique<uint16_t[]>(GetPixelCount());
-    for (int32_t y = 0; y < height; ++y)
-        for (RunReader run = ReadRow(y); run.Next();)
-            if (run.values) std::copy_n(run.values, run.length, &copy[size_t(y) * size_t(width)] + run.column);
-    return copy;
-}
-
 void CompressedBitmap::MakePixelsOwn() {
     std::vector<uint16_t> buffer;
     if (!ownedPixels) TakeImageWords(GetImageWords(buffer));
-}
-
-uint32_t CompressedBitmap::WritePixelsToBuffer(MemoryMappedFile& file) const {
-    std::vector<uint16_t> buffer;
-    const std::span<const uint16_t> words = GetImageWords(buffer);
-    WriteWords(file, words);
-    return uint32_t(words.size_bytes());
-}
-
-uint32_t CompressedBitmap::WritePixelsToFile(File& file) const {
-    std::vector<uint16_t> buffer;
-    const std::span<const uint16_t> words = GetImageWords(buffer);
-    return file.Write(words.data(), uint32_t(words.size_bytes()));
 }
 
 uint32_t CompressedBitmap::SetDataOffset(uint32_t offset) {

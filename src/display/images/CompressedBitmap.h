@@ -50,16 +50,11 @@ class CompressedBitmap : public Bitmap {
     // The header with its table of rows. Throws when a row would begin outside the file.
     void ReadHeader(MemoryMappedFile& file) override;
     void AttachPixels(MemoryMappedFile& file) override;
-    void AttachPixelsAt(std::span<uint16_t>& cursor) override;
     // Copies the image at its data offset out of the file and checks every run. The file's position ends behind it.
     void CopyIntoMemory(MemoryMappedFile& file);
-    void CopyFrom(const CompressedBitmap& other);
     // From plain pixels.
     void Compress(const uint16_t* plainPixels, int32_t newWidth, int32_t newHeight);
 
-    uint32_t WritePixelsToBuffer(MemoryMappedFile& file) const override;
-    uint32_t WritePixelsToFile(File& file) const override;
-    void WriteRawBytes(File&) const override {}
     // The image as files have it: its rows one after another, each closed by a 0, and one more 0. Uses the buffer when
     // the rows don't lie so.
     std::span<const uint16_t> GetImageWords(std::vector<uint16_t>& buffer) const;
@@ -75,7 +70,6 @@ class CompressedBitmap : public Bitmap {
     bool ExportRgba(uint32_t* buffer, const TintParameters* tint) override;
 
   protected:
-    std::unique_ptr<uint16_t[]> CopyPixels() const override;
     void MakePixelsOwn() override;
 
   private:

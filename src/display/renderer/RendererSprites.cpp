@@ -7,7 +7,7 @@
 #include <numbers>
 
 #include "display/engine/Lines.h"
-#include "display/images/CompressedBitmap.h"
+#include "display/images/Bitmap.h"
 #include "display/renderer/SDLDisplayEngine.h"
 
 namespace {
@@ -108,11 +108,6 @@ void SDLDisplayEngine::DrawBitmap(Point position, Bitmap& image) {
     const auto [texture, area] = images.Get(image, nullptr);
     const SDL_FRect place = {float(position.x), float(position.y), area.w, area.h};
     if (texture) SDL_RenderTexture(renderer, texture, &area, &place);
-}
-
-void SDLDisplayEngine::DrawCompressedSpriteWithOptions(Point position, CompressedBitmap& image,
-                                                       const DrawOptions& options) {
-    DrawSpriteWithOptions(position, image, options);
 }
 
 void SDLDisplayEngine::DrawSpriteWithOptions(Point position, Bitmap& image, const DrawOptions& options) {

@@ -32,7 +32,6 @@ class SDLDisplayEngine : public DisplayEngine, private TransitionSteps {
     void DrawLine(Point from, Point to, const LineStyle& style) override;
     void DrawBitmap(Point position, Bitmap& image) override;
     void DrawSpriteWithOptions(Point position, Bitmap& image, const DrawOptions& options) override;
-    void DrawCompressedSpriteWithOptions(Point position, CompressedBitmap& image, const DrawOptions& options) override;
     void SetInterfaceView(float scale, int32_t width, int32_t height) override;
     void SetTint(const TintParameters& newTint) override {
         tint.reset();

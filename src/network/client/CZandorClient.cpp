@@ -98,6 +98,11 @@ CZandorClient::State CZandorClient::GetState() const {
     return state;
 }
 
+std::string CZandorClient::GetFailureReason() const {
+    const std::lock_guard lock(guard);
+    return connection ? connection->GetFailureReason() : "";
+}
+
 ZandorId CZandorClient::GetUserId() const {
     const std::lock_guard lock(guard);
     return userId;

@@ -50,6 +50,8 @@ class CZandorClient : private VorelLowLevelClientHandlers {
 
     State GetState() const;
     int32_t GetLastError() const { return lastError; }
+    // Why the connection was lost.
+    std::string GetFailureReason() const;
     // Empty until a login has succeeded.
     ZandorId GetUserId() const;
     bool IsLoggedIn() const;

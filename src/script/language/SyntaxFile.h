@@ -11,6 +11,3 @@ bool SaveSyntaxFile(const ZELKDescription& language, const std::string& path);
 bool SaveLXOnlyCommands(const ZELKDescription& language, const std::string& path);
 // Both in the game's main directory, as "zelk.syntax" and "zelk.lx". Reports what goes wrong.
 void WriteSyntaxFiles(const ZELKDescription& language);
-
-// Gives the script machine the functions of all words. Once at start, after the modules have added theirs.
-void FillDispatchTables(const ZELKDescription& language);

@@ -101,8 +101,6 @@ class Map : public PersistentObject {
     // Both do nothing and answer false for a size that does not reach beyond all metarooms, or that no grid can cover.
     bool SetSize(int32_t newWidth, int32_t newHeight);
     bool SetGridCellSize(float size);
-    float GetFarRight() const { return farRight; }
-    float GetFarBottom() const { return farBottom; }
 
     // Records. Any number may be asked for; null when there is no such record.
     MetaRoom* GetMetaRoom(int32_t id) const {

@@ -73,6 +73,20 @@ bool Map::DeleteMetaRoom(int32_t id) {
     return true;
 }
 
+bool Map::AddMetaRoomBackground(int32_t id, const std::string& background) {
+    MetaRoom* const metaRoom = GetMetaRoom(id);
+    if (!metaRoom) return false;
+    metaRoom->backgrounds.insert(background);
+    return true;
+}
+
+bool Map::SetMetaRoomBackground(int32_t id, const std::string& background) {
+    MetaRoom* const metaRoom = GetMetaRoom(id);
+    if (!metaRoom || !metaRoom->backgrounds.contains(background)) return false;
+    metaRoom->background = background;
+    return true;
+}
+
 // What the map remembers of all metarooms together.
 void Map::SurveyMetaRooms() {
     farRight = -1;

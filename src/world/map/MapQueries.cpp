@@ -15,20 +15,6 @@ bool Map::GetMetaRoomLocation(int32_t id, Point& position, Size& size) const {
     return true;
 }
 
-bool Map::AddMetaRoomBackground(int32_t id, const std::string& background) {
-    MetaRoom* const metaRoom = GetMetaRoom(id);
-    if (!metaRoom) return false;
-    metaRoom->backgrounds.insert(background);
-    return true;
-}
-
-bool Map::SetMetaRoomBackground(int32_t id, const std::string& background) {
-    MetaRoom* const metaRoom = GetMetaRoom(id);
-    if (!metaRoom || !metaRoom->backgrounds.contains(background)) return false;
-    metaRoom->background = background;
-    return true;
-}
-
 bool Map::WrapRepeatOffsets(int32_t metaRoomId, float low, float high, float viewLow, float viewHigh,
                             std::vector<float>& offsets) const {
     constexpr double furthest = 0x1p40;

@@ -1,8 +1,7 @@
 #include "agents/Agent.h"
 #include "script/commands/Handlers.h"
-#include "world/World.h"
 
-// What agents keep for scripts, and the messages that they send one another.
+// What agents keep for scripts.
 namespace {
 
 // OV00 and MV00 follow VA00 to VA99 in the table of variables.
@@ -52,27 +51,9 @@ void Command_NAMN(ZELKMachine& machine) {
     GetTarget(machine)->NextVariableName(name);
 }
 
-// --- Messages ---
-
-void Command_MESG_WRIT(ZELKMachine& machine) {
-    const auto receiver = FetchLiveAgent(machine);
-    const int32_t number = machine.FetchInteger();
-    GetWorld().WriteMessage(machine.ownr, receiver.GetHandle(), number);
-}
-void Command_MESG_WRTX(ZELKMachine& machine) {
-    const auto receiver = FetchLiveAgent(machine);
-    const int32_t number = machine.FetchInteger();
-    const ZELKVar first = machine.FetchValue();
-    const ZELKVar second = machine.FetchValue();
-    const int32_t delay = machine.FetchInteger();
-    if (delay < 0) ThrowRunError(RunError::OutOfRange);
-    GetWorld().WriteMessage(machine.ownr, receiver.GetHandle(), number, first, second, delay);
-}
-
 const RegisterHandlers registration = {
-    {"OVxx", Variable_OVxx}, {"MVxx", Variable_MVxx},          {"AVAR", Variable_AVAR},
-    {"NAME", Variable_NAME}, {"MAME", Variable_MAME},          {"DELN", Command_DELN},
-    {"NAMN", Command_NAMN},  {"MESG WRIT", Command_MESG_WRIT}, {"MESG WRT+", Command_MESG_WRTX},
+    {"OVxx", Variable_OVxx}, {"MVxx", Variable_MVxx}, {"AVAR", Variable_AVAR}, {"NAME", Variable_NAME},
+    {"MAME", Variable_MAME}, {"DELN", Command_DELN},  {"NAMN", Command_NAMN},
 };
 
 }  // namespace

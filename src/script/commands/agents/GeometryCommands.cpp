@@ -6,7 +6,7 @@
 #include "world/map/Map.h"
 #include "world/World.h"
 
-// Where agents are, how large and how far apart; and by which points they hold one another.
+// Where agents are, how large and how far apart; their solid core, and by which points they hold one another.
 namespace {
 
 // --- Place and size ---
@@ -30,6 +30,15 @@ float FloatRV_POSR(ZELKMachine& machine) {
 float FloatRV_POSB(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     return target->GetPosition().y + target->GetHeight();
+}
+int32_t IntegerRV_WDTH(ZELKMachine& machine) {
+    return RoundToInteger(GetTarget(machine)->GetWidth());
+}
+int32_t IntegerRV_HGHT(ZELKMachine& machine) {
+    return RoundToInteger(GetTarget(machine)->GetHeight());
+}
+int32_t IntegerRV_PWTH(ZELKMachine& machine) {
+    return RoundToInteger(GetTarget(machine)->GetPartWidth(machine.partNumber));
 }
 int32_t IntegerRV_PHGT(ZELKMachine& machine) {
     return RoundToInteger(GetTarget(machine)->GetPartHeight(machine.partNumber));
@@ -71,11 +80,8 @@ float FloatRV_RNGE(ZELKMachine& machine) {
     return GetTarget(machine)->GetRange();
 }
 
-// --- Pose and plane ---
+// --- Plane ---
 
-int32_t IntegerRV_POSE(ZELKMachine& machine) {
-    return GetTarget(machine)->GetPose(machine.partNumber);
-}
 void Command_PLNE(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     target->SetPlane(machine.FetchInteger(), machine.partNumber);
@@ -118,12 +124,48 @@ int32_t IntegerRV_PUHL(ZELKMachine& machine) {
     return FetchCoordinateOf(machine, target->GetPickUpPoint(machine.FetchInteger()));
 }
 
+// --- The core ---
+
+void Command_DCOR(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    target->showsCore = machine.FetchInteger() != 0;
+}
+
+// Top, bottom, left, right; either of two sides may come first.
+FloatRect FetchCore(ZELKMachine& machine) {
+    FloatRect core;
+    core.top = machine.FetchFloat();
+    core.bottom = machine.FetchFloat();
+    core.left = machine.FetchFloat();
+    core.right = machine.FetchFloat();
+    return core;
+}
+void Command_CORE(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    target->SetCoreRectangle(FetchCore(machine));
+}
+void StringRV_CORE(ZELKMachine& machine, std::string& text) {
+    const FloatRect core = GetTarget(machine)->coreRectangle;
+    text = FormatText("%g %g %g %g", core.top, core.bottom, core.left, core.right);
+}
+int32_t IntegerRV_TCOR(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const FloatRect tested = FetchCore(machine);
+    const FloatRect present = target->coreRectangle;
+    target->SetCoreRectangle(tested);
+    const bool fits = target->TestCurrentPosition(true);
+    target->SetCoreRectangle(present);
+    return fits;
+}
+
 const RegisterHandlers registration = {
     {"POSX", FloatRV_POSX},   {"POSY", FloatRV_POSY},   {"POSL", FloatRV_POSL},   {"POST", FloatRV_POST},
     {"POSR", FloatRV_POSR},   {"POSB", FloatRV_POSB},   {"PHGT", IntegerRV_PHGT}, {"DISQ", FloatRV_DISQ},
     {"RELX", FloatRV_RELX},   {"RELY", FloatRV_RELY},   {"RNGE", Command_RNGE},   {"RNGE", FloatRV_RNGE},
-    {"POSE", IntegerRV_POSE}, {"PLNE", Command_PLNE},   {"PLNE", IntegerRV_PLNE}, {"PUPT", Command_PUPT},
-    {"PUHL", Command_PUHL},   {"PUPT", IntegerRV_PUPT}, {"PUHL", IntegerRV_PUHL},
+    {"PLNE", Command_PLNE},   {"PLNE", IntegerRV_PLNE}, {"PUPT", Command_PUPT},   {"PUHL", Command_PUHL},
+    {"PUPT", IntegerRV_PUPT}, {"PUHL", IntegerRV_PUHL}, {"DCOR", Command_DCOR},   {"CORE", Command_CORE},
+    {"CORE", StringRV_CORE},  {"TCOR", IntegerRV_TCOR}, {"PWTH", IntegerRV_PWTH}, {"WDTH", IntegerRV_WDTH},
+    {"HGHT", IntegerRV_HGHT},
 };
 
 }  // namespace

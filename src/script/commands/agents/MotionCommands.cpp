@@ -3,10 +3,9 @@
 #include <numbers>
 
 #include "agents/Agent.h"
-#include "creature/language/Voice.h"
 #include "script/commands/Handlers.h"
 
-// Turning and moving along the facing, the solid core of agents, and their voice.
+// Turning, and moving along the facing.
 namespace {
 
 // --- Angles are fractions of a whole turn for scripts, clockwise from north ---
@@ -112,81 +111,12 @@ void Command_ROTN(ZELKMachine& machine) {
     target->motion.spritesPerRotation = spritesPerRotation;
 }
 
-// --- The core ---
-
-void Command_DCOR(ZELKMachine& machine) {
-    const auto target = GetTarget(machine);
-    target->showsCore = machine.FetchInteger() != 0;
-}
-
-// Top, bottom, left, right; either of two sides may come first.
-FloatRect FetchCore(ZELKMachine& machine) {
-    FloatRect core;
-    core.top = machine.FetchFloat();
-    core.bottom = machine.FetchFloat();
-    core.left = machine.FetchFloat();
-    core.right = machine.FetchFloat();
-    return core;
-}
-void Command_CORE(ZELKMachine& machine) {
-    const auto target = GetTarget(machine);
-    target->SetCoreRectangle(FetchCore(machine));
-}
-void StringRV_CORE(ZELKMachine& machine, std::string& text) {
-    const FloatRect core = GetTarget(machine)->coreRectangle;
-    text = FormatText("%g %g %g %g", core.top, core.bottom, core.left, core.right);
-}
-int32_t IntegerRV_TCOR(ZELKMachine& machine) {
-    const auto target = GetTarget(machine);
-    const FloatRect tested = FetchCore(machine);
-    const FloatRect present = target->coreRectangle;
-    target->SetCoreRectangle(tested);
-    const bool fits = target->TestCurrentPosition(true);
-    target->SetCoreRectangle(present);
-    return fits;
-}
-
-// --- Voice ---
-
-void Command_VOIS(ZELKMachine& machine) {
-    const std::string name = machine.FetchString();
-    Voice& voice = GetTarget(machine)->GetVoice();
-    if (!voice.Load(name)) voice.Load("DefaultVoice");
-}
-void StringRV_VOIS(ZELKMachine& machine, std::string& text) {
-    const auto target = GetTarget(machine);
-    text = target->voice ? target->voice->GetName() : "";
-}
-void Command_VOIC(ZELKMachine& machine) {
-    const int32_t genus = machine.FetchInteger() & 255;
-    const int32_t sex = machine.FetchInteger() & 255;
-    const int32_t lifeStage = machine.FetchInteger() & 255;
-    GetTarget(machine)->GetVoice().SetCreatureVoice(genus, sex, lifeStage);
-}
-void Command_SEZZ(ZELKMachine& machine) {
-    const std::string text = machine.FetchString();
-    GetTarget(machine)->Speak(text);
-}
-
-// --- Another script of the owner ---
-
-void Command_CALL(ZELKMachine& machine) {
-    const auto owner = GetOwner(machine);
-    const int32_t event = machine.FetchInteger();
-    const ZELKVar first = machine.FetchValue();
-    const ZELKVar second = machine.FetchValue();
-    owner->CallScript(event, first, second);
-}
-
 const RegisterHandlers registration = {
-    {"AVEL", Command_AVEL}, {"AVEL", FloatRV_AVEL},  {"SPIN", Command_SPIN},  {"SPIN", FloatRV_SPIN},
-    {"VARC", Command_VARC}, {"VARC", FloatRV_VARC},  {"ANGL", FloatRV_ANGL},  {"VECX", FloatRV_VECX},
-    {"VECY", FloatRV_VECY}, {"FVEL", Command_FVEL},  {"FVEL", FloatRV_FVEL},  {"SVEL", Command_SVEL},
-    {"SVEL", FloatRV_SVEL}, {"ADMP", Command_ADMP},  {"ADMP", FloatRV_ADMP},  {"FDMP", Command_FDMP},
-    {"FDMP", FloatRV_FDMP}, {"SDMP", Command_SDMP},  {"SDMP", FloatRV_SDMP},  {"ROTN", Command_ROTN},
-    {"DCOR", Command_DCOR}, {"CORE", Command_CORE},  {"CORE", StringRV_CORE}, {"TCOR", IntegerRV_TCOR},
-    {"VOIS", Command_VOIS}, {"VOIS", StringRV_VOIS}, {"VOIC", Command_VOIC},  {"SEZZ", Command_SEZZ},
-    {"CALL", Command_CALL},
+    {"AVEL", Command_AVEL}, {"AVEL", FloatRV_AVEL}, {"SPIN", Command_SPIN}, {"SPIN", FloatRV_SPIN},
+    {"VARC", Command_VARC}, {"VARC", FloatRV_VARC}, {"ANGL", FloatRV_ANGL}, {"VECX", FloatRV_VECX},
+    {"VECY", FloatRV_VECY}, {"FVEL", Command_FVEL}, {"FVEL", FloatRV_FVEL}, {"SVEL", Command_SVEL},
+    {"SVEL", FloatRV_SVEL}, {"ADMP", Command_ADMP}, {"ADMP", FloatRV_ADMP}, {"FDMP", Command_FDMP},
+    {"FDMP", FloatRV_FDMP}, {"SDMP", Command_SDMP}, {"SDMP", FloatRV_SDMP}, {"ROTN", Command_ROTN},
 };
 
 }  // namespace

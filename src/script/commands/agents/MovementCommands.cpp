@@ -152,14 +152,31 @@ void Command_PERM(ZELKMachine& machine) {
 int32_t IntegerRV_PERM(ZELKMachine& machine) {
     return GetTarget(machine)->permeability;
 }
+void Command_ELAS(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    target->SetElasticity(machine.FetchInteger());
+}
 int32_t IntegerRV_ELAS(ZELKMachine& machine) {
     return GetTarget(machine)->elasticity;
+}
+void Command_FRIC(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    target->SetFriction(machine.FetchInteger());
 }
 int32_t IntegerRV_FRIC(ZELKMachine& machine) {
     return GetTarget(machine)->friction;
 }
+void Command_AERO(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    target->SetAerodynamics(machine.FetchInteger());
+}
 int32_t IntegerRV_AERO(ZELKMachine& machine) {
     return GetTarget(machine)->aerodynamics;
+}
+void Command_ACCG(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    target->gravity = machine.FetchFloat();
+    if (target->gravity != 0 && target->TestAttributes(Agent::SufferPhysics)) target->resting = false;
 }
 float FloatRV_ACCG(ZELKMachine& machine) {
     return GetTarget(machine)->gravity;
@@ -179,6 +196,7 @@ const RegisterHandlers registration = {
     {"VELY", Variable_VELY},  {"FVLX", FloatRV_FVLX},   {"FVLY", FloatRV_FVLY},   {"FALL", IntegerRV_FALL},
     {"PERM", Command_PERM},   {"PERM", IntegerRV_PERM}, {"ELAS", IntegerRV_ELAS}, {"FRIC", IntegerRV_FRIC},
     {"AERO", IntegerRV_AERO}, {"ACCG", FloatRV_ACCG},   {"WALL", IntegerRV_WALL}, {"OBST", FloatRV_OBST},
+    {"FRIC", Command_FRIC},   {"ELAS", Command_ELAS},   {"AERO", Command_AERO},   {"ACCG", Command_ACCG},
 };
 
 }  // namespace

@@ -21,7 +21,7 @@ CompoundPart& GetPart(const AgentHandle& agent, int32_t number) {
     return *part;
 }
 
-// The parts of a compound agent: making and ending them, and where they are.
+// The parts of a compound agent: making and ending them, where they are, and which of them other words act on.
 namespace {
 
 // What the words that make a part begin with.
@@ -209,12 +209,35 @@ int32_t IntegerRV_PAT_FLIP(ZELKMachine& machine) {
     return GetPart(GetTarget(machine).GetHandle(), number).flipped;
 }
 
+// --- Which part others act on ---
+
+// Commands that use the part test it.
+void Command_PART(ZELKMachine& machine) {
+    machine.partNumber = machine.FetchInteger();
+}
+// From -1 on through all parts and back to it. A number beyond the last one begins anew.
+int32_t IntegerRV_PNXT(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const int32_t previous = machine.FetchInteger();
+    if (!target.GetHandle().IsCompoundAgent()) return previous == 0 ? -1 : 0;
+    const auto& compound = target.GetHandle().AsCompoundAgent<CompoundAgent>();
+    const int32_t count = compound.GetPartCount();
+    if (previous < 0 || previous >= count) return 0;
+    for (int32_t part = previous + 1; part < count; ++part)
+        if (compound.GetPart(part)) return part;
+    return -1;
+}
+
 const RegisterHandlers registration = {
-    {"PAT: DULL", Command_PAT_DULL},   {"PAT: CHAR", Command_PAT_CHAR}, {"PAT: BUTT", Command_PAT_BUTT},
-    {"PAT: GRPH", Command_PAT_GRPH},   {"PAT: CMRA", Command_PAT_CMRA}, {"PAT: TEXT", Command_PAT_TEXT},
-    {"PAT: TXTC", Command_PAT_TXTC},   {"PAT: FIXD", Command_PAT_FIXD}, {"PAT: FXDC", Command_PAT_FXDC},
-    {"PAT: KILL", Command_PAT_KILL},   {"PAT: MOVE", Command_PAT_MOVE}, {"PAT: MIRA", Command_PAT_MIRA},
-    {"PAT: MIRA", IntegerRV_PAT_MIRA}, {"PAT: FLIP", Command_PAT_FLIP}, {"PAT: FLIP", IntegerRV_PAT_FLIP},
+    {"PAT: DULL", Command_PAT_DULL},   {"PAT: CHAR", Command_PAT_CHAR},
+    {"PAT: BUTT", Command_PAT_BUTT},   {"PAT: GRPH", Command_PAT_GRPH},
+    {"PAT: CMRA", Command_PAT_CMRA},   {"PAT: TEXT", Command_PAT_TEXT},
+    {"PAT: TXTC", Command_PAT_TXTC},   {"PAT: FIXD", Command_PAT_FIXD},
+    {"PAT: FXDC", Command_PAT_FXDC},   {"PAT: KILL", Command_PAT_KILL},
+    {"PAT: MOVE", Command_PAT_MOVE},   {"PAT: MIRA", Command_PAT_MIRA},
+    {"PAT: MIRA", IntegerRV_PAT_MIRA}, {"PAT: FLIP", Command_PAT_FLIP},
+    {"PAT: FLIP", IntegerRV_PAT_FLIP}, {"PART", Command_PART},
+    {"PNXT", IntegerRV_PNXT},
 };
 
 }  // namespace

@@ -4,9 +4,11 @@
 #include "agents/kinds/CompoundAgent.h"
 #include "agents/kinds/PointerAgent.h"
 #include "agents/manager/AgentManager.h"
+#include "creature/AgentCategories.h"
+#include "creature/Creature.h"
 #include "script/commands/Handlers.h"
 
-// Clicks, raw input, and the user's hand.
+// Clicks, raw input, and the user's hand with its name.
 namespace {
 
 // --- What a click does ---
@@ -104,11 +106,32 @@ int32_t IntegerRV_HOTA(ZELKMachine& machine) {
     return agent.AsAgent().HitTest(point, false) ? FindPartAt(agent, point) : -1;
 }
 
+// --- Its name ---
+
+PointerAgent& GetPointer() {
+    return GetAgentManager().GetPointer().AsPointerAgent<PointerAgent>();
+}
+// Creatures that still call the hand by its old name learn the new one.
+void Command_HAND(ZELKMachine& machine) {
+    const std::string name = machine.FetchString();
+    PointerAgent& pointer = GetPointer();
+    if (name == pointer.name) return;
+    const int32_t category =
+        pointer.category >= 0 ? pointer.category : theAgentCategories.Find(pointer.GetClassifier());
+    if (category >= 0)
+        for (const AgentHandle& creature : GetAgentManager().GetCreatures())
+            creature.AsCreature<Creature>().LearnNewName(category, pointer.name, name);
+    pointer.name = name;
+}
+void StringRV_HAND(ZELKMachine&, std::string& result) {
+    result = GetPointer().name;
+}
+
 const RegisterHandlers registration = {
-    {"CLAC", Command_CLAC},   {"CLAC", IntegerRV_CLAC}, {"CLIK", Command_CLIK}, {"CLIK", IntegerRV_CLIK},
-    {"IMSK", Command_IMSK},   {"IMSK", IntegerRV_IMSK}, {"MOUS", Command_MOUS}, {"PURE", Command_PURE},
-    {"PURE", IntegerRV_PURE}, {"HOTS", AgentRV_HOTS},   {"HOTR", AgentRV_HOTR}, {"HOTP", IntegerRV_HOTP},
-    {"HOTA", IntegerRV_HOTA},
+    {"CLAC", Command_CLAC},   {"CLAC", IntegerRV_CLAC}, {"CLIK", Command_CLIK},  {"CLIK", IntegerRV_CLIK},
+    {"IMSK", Command_IMSK},   {"IMSK", IntegerRV_IMSK}, {"MOUS", Command_MOUS},  {"PURE", Command_PURE},
+    {"PURE", IntegerRV_PURE}, {"HOTS", AgentRV_HOTS},   {"HOTR", AgentRV_HOTR},  {"HOTP", IntegerRV_HOTP},
+    {"HOTA", IntegerRV_HOTA}, {"HAND", Command_HAND},   {"HAND", StringRV_HAND},
 };
 
 }  // namespace

@@ -27,6 +27,9 @@ void Command_POSE(ZELKMachine& machine) {
     const int32_t part = machine.partNumber;
     if (!target->ShowPose(pose, part)) ThrowRunError(RunError::NoPoseOfPart, pose, part, target->GetBase(part));
 }
+int32_t IntegerRV_POSE(ZELKMachine& machine) {
+    return GetTarget(machine)->GetPose(machine.partNumber);
+}
 
 // --- Animations ---
 
@@ -95,9 +98,9 @@ void Command_OVER(ZELKMachine& machine) {
 }
 
 const RegisterHandlers registration = {
-    {"BASE", Command_BASE}, {"BASE", IntegerRV_BASE}, {"ABBA", IntegerRV_ABBA},
-    {"POSE", Command_POSE}, {"ANIM", Command_ANIM},   {"ANMS", Command_ANMS},
-    {"ANMR", Command_ANMR}, {"FRAT", Command_FRAT},   {"OVER", Command_OVER},
+    {"BASE", Command_BASE}, {"BASE", IntegerRV_BASE}, {"ABBA", IntegerRV_ABBA}, {"POSE", Command_POSE},
+    {"ANIM", Command_ANIM}, {"ANMS", Command_ANMS},   {"ANMR", Command_ANMR},   {"FRAT", Command_FRAT},
+    {"OVER", Command_OVER}, {"POSE", IntegerRV_POSE},
 };
 
 }  // namespace

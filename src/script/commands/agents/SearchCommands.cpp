@@ -23,9 +23,6 @@ int32_t IntegerRV_SPCS(ZELKMachine& machine) {
 int32_t IntegerRV_UNID(ZELKMachine& machine) {
     return int32_t(GetTarget(machine)->uniqueId);
 }
-int32_t IntegerRV_TICK(ZELKMachine& machine) {
-    return GetTarget(machine)->timerRate;
-}
 AgentHandle AgentRV_HELD(ZELKMachine& machine) {
     return GetTarget(machine)->GetCarried();
 }
@@ -161,12 +158,17 @@ int32_t IntegerRV_TYPE(ZELKMachine& machine) {
     }
 }
 
+// The lawn is cut as long as little grass stands on it.
+int32_t IntegerRV_MOWS(ZELKMachine&) {
+    return GetAgentManager().CountByClassifier({2, 6, 1}) < 14;
+}
+
 const RegisterHandlers registration = {
     {"FMLY", IntegerRV_FMLY}, {"GNUS", IntegerRV_GNUS}, {"SPCS", IntegerRV_SPCS}, {"UNID", IntegerRV_UNID},
-    {"TICK", IntegerRV_TICK}, {"HELD", AgentRV_HELD},   {"CARR", AgentRV_CARR},   {"NULL", AgentRV_NULL},
-    {"PNTR", AgentRV_PNTR},   {"TOVI", AgentRV_TOVI},   {"AGNT", AgentRV_AGNT},   {"TOTL", IntegerRV_TOTL},
-    {"TOUC", IntegerRV_TOUC}, {"SEEE", IntegerRV_SEEE}, {"RTAR", Command_RTAR},   {"STAR", Command_STAR},
-    {"TTAR", Command_TTAR},   {"NCLS", AgentRV_NCLS},   {"PCLS", AgentRV_PCLS},   {"TYPE", IntegerRV_TYPE},
+    {"HELD", AgentRV_HELD},   {"CARR", AgentRV_CARR},   {"NULL", AgentRV_NULL},   {"PNTR", AgentRV_PNTR},
+    {"TOVI", AgentRV_TOVI},   {"AGNT", AgentRV_AGNT},   {"TOTL", IntegerRV_TOTL}, {"TOUC", IntegerRV_TOUC},
+    {"SEEE", IntegerRV_SEEE}, {"RTAR", Command_RTAR},   {"STAR", Command_STAR},   {"TTAR", Command_TTAR},
+    {"NCLS", AgentRV_NCLS},   {"PCLS", AgentRV_PCLS},   {"TYPE", IntegerRV_TYPE}, {"MOWS", IntegerRV_MOWS},
 };
 
 }  // namespace

@@ -1,0 +1,37 @@
+#include "app/App.h"
+#include "common/FileNames.h"
+#include "network/ModuleInterface.h"
+#include "persistence/DirectoryManager.h"
+#include "platform/Files.h"
+
+static bool IsGameDirectory(const std::string& path) {
+    const std::string wanted = platform::AbsolutePath(path);
+    for (int32_t kind = 0; kind < DirectoryKindCount; ++kind)
+        if (platform::AbsolutePath(DirectoryManager::GetMainDirectory(kind, true)) == wanted) return true;
+    return false;
+}
+
+// Of the user of the network, for whom it is made when missing.
+static std::string GetUserDirectory(const std::string& name) {
+    // The name comes from the user or from a server.
+    std::string user = theNetwork ? theNetwork->GetNickname() : std::string();
+    const bool isSomebody = !user.empty();
+    ToLowerInPlace(user);
+    // The game itself may be installed where only the system writes.
+    std::string path = DirectoryManager::GetMainDirectory(UsersDirectory, true);
+    // Most games have no directory for users: the folder lies beside their own, and must not be one of them.
+    if (!IsPlainName(user) || IsGameDirectory(path + user + "/")) user = "None";
+    for (const std::string& folder : {user, name}) {
+        path += folder + "/";
+        if (isSomebody) platform::MakeDirectory(path);
+    }
+    return path;
+}
+
+std::string App::GetWarpInDirectory() const {
+    return GetUserDirectory("Warp In");
+}
+
+std::string App::GetWarpOutDirectory() const {
+    return GetUserDirectory("Warp Out");
+}
