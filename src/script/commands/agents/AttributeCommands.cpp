@@ -98,7 +98,7 @@ int32_t IntegerRV_PNXT(ZELKMachine& machine) {
     return -1;
 }
 int32_t IntegerRV_PWTH(ZELKMachine& machine) {
-    return RoundToInteger(GetTarget(machine)->GetPartWidth(machine.partNumber));
+    return RoundToInteger(GetTarget(machine)->GetPartSize(machine.partNumber).x);
 }
 int32_t IntegerRV_WDTH(ZELKMachine& machine) {
     return RoundToInteger(GetTarget(machine)->GetWidth());

@@ -32,7 +32,7 @@ float FloatRV_POSB(ZELKMachine& machine) {
     return target->GetPosition().y + target->GetHeight();
 }
 int32_t IntegerRV_PHGT(ZELKMachine& machine) {
-    return RoundToInteger(GetTarget(machine)->GetPartHeight(machine.partNumber));
+    return RoundToInteger(GetTarget(machine)->GetPartSize(machine.partNumber).y);
 }
 
 // --- Distances ---
