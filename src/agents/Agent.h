@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -26,7 +27,6 @@ class TintManager;
 class InvalidAgentHandle;
 class MetaRoom;
 class ZELKMachine;
-struct DrawOptions;
 struct LineStyle;
 struct Message;
 struct TintAmounts;
@@ -44,9 +44,8 @@ struct MusicInfluence {
 // Scripts read and set most of the fields directly; where more must follow, an operation stands beside them. The world
 // holds its agents by handles: MakeGarbage takes one out of the world, the last handle destroys it.
 //
-// Operations with a part number are about one part of a compound agent; agents with a single image ignore it. Drawing
-// effects (from shaders on, but for tints) take -1 for every part, and answer for part 0 then. Nothing happens to a
-// part that does not exist, and it answers as an agent without image does.
+// Operations with a part number are about one part of a compound agent; agents with a single image ignore it. Nothing
+// happens to a part that does not exist, and it answers as an agent without image does.
 class Agent : public AgentIdentity, public AgentFacultyInterface {
   public:
     static constexpr int32_t VariableCount = 100;
@@ -273,15 +272,26 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void StopControlledSound(bool fade);
 
     // --- Images ---
+    //
+    // FindImage and ChangeImages reach those of any agent but a creature's body. What needs no more stands in the words
+    // of the scripts themselves. Of the rest, virtual is what some kind of agent does in its own way.
 
-    virtual EntityImage* GetEntityImage() const { return image.get(); }
-    // That of part 0.
-    virtual EntityImage* GetMainImage() const { return image.get(); }
-    virtual bool IsPartValid(int32_t part) const;
+    static constexpr int32_t EveryPart = -1;       // for ChangeImages and shaders
+    enum class Reach { Images, ImagesAndFronts };  // some parts draw in front of their image
+    using ImageChange = std::function<void(EntityImage&)>;
+    // Null when the part has none.
+    virtual EntityImage* FindImage(int32_t part) const;
+    virtual void ChangeImages(int32_t part, Reach reach, const ImageChange& change);
+    // Numbers without a part count too.
+    virtual int32_t GetPartCount() const { return 1; }
+    // That of part 0, or of a creature's body.
+    virtual EntityImage* GetMainImage() const { return FindImage(0); }
+    bool IsPartValid(int32_t part) const { return FindImage(part) || (part == 0 && GetMainImage()); }
+
     virtual bool IsOnScreen() const;
     virtual void Show();
     virtual void Hide();
-    virtual bool IsShown() const;
+    bool IsShown() const;
     virtual void SetCameraShy(bool isShy);
     // That of a part with a view of the world; null for other parts.
     virtual Camera* GetPartCamera(int32_t /*part*/) const { return nullptr; }
@@ -290,42 +300,40 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
 
     bool ShowPose(int32_t pose, int32_t part) override;
     virtual int32_t GetPose(int32_t part) const;
-    virtual bool SetBase(int32_t base, int32_t part);
-    virtual int32_t GetBase(int32_t part) const;
+    bool SetBase(int32_t base, int32_t part);
+    int32_t GetBase(int32_t part) const;
     virtual int32_t GetAbsoluteBase(int32_t part) const;
     // Poses; 255 begins them again, from the place that may follow it. False when one of them does not exist.
     virtual bool SetAnimation(std::span<const uint8_t> poses, int32_t part);
-    virtual bool SetFrameRate(int32_t rate, int32_t part);
     virtual bool IsAnimationOver(int32_t part) const;
-    virtual float GetPartWidth(int32_t part) const;
-    virtual float GetPartHeight(int32_t part) const;
+    Vector2 GetPartSize(int32_t part) const;
 
     // The plane of part 0 is that of the agent, those of other parts count from there. The stored plane is the one that
     // it returns to when nobody carries it any more.
     virtual int32_t GetPlane(int32_t part) const;
     virtual void SetPlane(int32_t plane, int32_t part);
-    virtual int32_t GetStoredPlane() const;
+    virtual int32_t GetStoredPlane() const { return storedPlane; }
     virtual void ApplyPlane(int32_t plane);
 
-    virtual void SetGallery(const FilePath& file, int32_t firstImage, int32_t part);
-    virtual std::string GetGalleryName(int32_t part) const;
-    virtual void SaveGallery(const FilePath& file) const;
-    // Does that file hold 32-bit images?
-    bool UsesWideImageFormat() const;
-    // Images that use the gallery: its file was read anew, or is about to be.
-    virtual void GalleryReloaded(Gallery& gallery);
-    virtual void GalleryReleasing(Gallery& gallery);
-    virtual bool SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t part) const;
-    virtual bool SaveImageAsPng(int32_t pose, const std::string& fileName, int32_t part) const;
-    virtual void SetBlock(int32_t blockWidth, int32_t blockHeight, int32_t part);
+    void SetGallery(const FilePath& file, int32_t firstImage, int32_t part);
+    std::string GetGalleryName(int32_t part) const;
+    // Its file was read anew.
+    void GalleryReloaded(Gallery& gallery);
+    // False only when the file cannot be written: without such an image there is nothing to write.
+    bool SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t part) const;
+    bool SaveImageAsPng(int32_t pose, const std::string& fileName, int32_t part) const;
+    void SetBlock(int32_t blockWidth, int32_t blockHeight, int32_t part);
 
     // No tint takes the old one off. Tinting the current frame alone leaves the agent with that frame.
     virtual void Tint(TintManager* tint, int32_t part, bool currentFrameOnly);
     // Leaves the amounts as they are when there is no tint.
     virtual void GetTint(TintAmounts& amounts, int32_t part) const;
-    // An image with pixels of its own, and back to the shared ones.
-    virtual bool CloneImage(bool currentFrameOnly);
+    // Back from pixels of its own to the shared ones.
     virtual void Unclone(int32_t part);
+    // These are for agents with a single image, and do nothing to others. The copy has pixels of its own.
+    bool CloneImage(bool currentFrameOnly);
+    // For pose -1 the images themselves are scaled, once and for all.
+    void ScaleOwnImage(int32_t pose, float factor);
 
     // An empty name takes the shader off.
     virtual void SetShader(const std::string& name, const ShaderParameters& parameters, int32_t part);
@@ -333,29 +341,12 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual void SetShaderBleed(const ShaderBleed& bleed, int32_t part);
     // The largest of the four sides.
     virtual int32_t GetShaderBleed(int32_t part) const;
-    virtual bool HasShader() const;
     // The shader's file has changed.
     virtual void UpdateShaders();
 
     virtual void SetMirrored(bool isMirrored);
     virtual void SetFlipped(bool isFlipped);
-    virtual bool SetTransparencyAware(bool isAware, int32_t part);
-    virtual void SetScale(float factor, bool isOn, int32_t part);
-    virtual float GetScale(int32_t part) const;
-    // For pose -1 the images themselves are scaled, once and for all.
-    virtual void ScaleOwnImage(int32_t pose, float factor, int32_t part);
-    virtual void SetStretch(int32_t stretchedWidth, int32_t stretchedHeight, bool isOn, int32_t part);
-    virtual void SetAlpha(int32_t transparency, bool isOn, int32_t part);
-    virtual void SetShadow(int32_t transparency, int32_t offsetX, int32_t offsetY, bool isOn);
-    virtual void SetOutline(uint8_t red, uint8_t green, uint8_t blue, int32_t thickness);
-    virtual void ClearOutline();
-    virtual void SetRotation(int32_t degrees, int32_t part);
-    virtual int32_t GetRotation(int32_t part) const;
-    virtual void SetRotationPivot(Vector2 pivot, int32_t part);
-    virtual void ClearRotationPivot(int32_t part);
-    virtual bool IsRotationPivotOn(int32_t part) const;
-    virtual float GetRotationPivotX(int32_t part) const;
-    virtual float GetRotationPivotY(int32_t part) const;
+    virtual void SetTransparencyAware(bool isAware, int32_t part);
 
     // Lines over the agent, in world coordinates.
     virtual void DrawLine(Point from, Point to, const LineStyle& style);
@@ -432,7 +423,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     std::vector<Vector2> pickUpPoints;
     std::vector<Vector2> carryPoints;
 
-    std::unique_ptr<EntityImage> image;
+    std::unique_ptr<EntityImage> image;  // null for agents that are made of parts
+    int32_t storedPlane = 0;
 
     AgentHandle selfHandle;  // until it leaves the world
     int32_t category = -1;
@@ -502,8 +494,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // For the kinds of agents.
     // The size of the main image, as it is now.
     void TakeImageSize();
-    // The message of a click, and on to the next one of the cycle.
-    int32_t StepClickCycle();
     // For what the agent carries. The plane -1 leaves it where it is.
     static void ApplyPlaneTo(const AgentHandle& passenger, int32_t plane);
 
@@ -527,7 +517,9 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // The greedy vehicle into whose cabin the agent would fall; null for none.
     AgentHandle FindReceivingVehicle() const;
     void LayDown(Agent& passenger) const;
-    const DrawOptions* GetDrawOptions() const;
+    // Of all parts, the first one whose image passes test(const EntityImage&); null for none.
+    template <typename Test>
+    const EntityImage* FindFirstImage(Test test) const;
     void ResumeControlledSound(int32_t volume, int32_t pan);
     // The pointer has scripts for each kind of agent.
     void RunPointerScript(const Agent& passenger, int32_t event);

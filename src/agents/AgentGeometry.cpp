@@ -94,7 +94,7 @@ bool Agent::HitTest(Vector2 point, bool precise) const {
     point = WrapPointToAgent(point);
     const Point pixel = {RoundToInteger(point.x), RoundToInteger(point.y)};
     FloatRect body = {position.x, position.y, position.x + width, position.y + height};
-    if (const DrawOptions* const options = GetDrawOptions()) {
+    if (const DrawOptions* const options = image && image->sprite ? &image->sprite->options : nullptr) {
         const bool isTurned = options->GetAngle() != 0;
         if (precise && options->pivoted && isTurned) return !image->IsPixelTransparent(pixel);
         if (isTurned || options->scaled || options->sized || options->outlined || options->shadowed) {

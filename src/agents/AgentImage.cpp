@@ -5,141 +5,97 @@
 #include "display/entity/ImageReplacement.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
+#include "display/images/Resampling.h"
 #include "display/scene/Sprite.h"
 #include "script/machine/ZELKMachine.h"
 
-// An agent of no further kind has no picture: the kinds that have one answer for their parts.
+// --- The images: one, unless the kind of agent has its own answer ---
 
-bool Agent::IsPartValid(int32_t) const {
-    return true;
+EntityImage* Agent::FindImage(int32_t) const {
+    return image.get();
 }
-bool Agent::ShowPose(int32_t, int32_t) {
-    return true;
-}
-int32_t Agent::GetPose(int32_t) const {
-    return 0;
-}
-bool Agent::SetBase(int32_t, int32_t) {
-    return true;
-}
-int32_t Agent::GetBase(int32_t) const {
-    return -1;
-}
-int32_t Agent::GetAbsoluteBase(int32_t) const {
-    return -1;
-}
-bool Agent::SetAnimation(std::span<const uint8_t>, int32_t) {
-    return true;
-}
-bool Agent::SetFrameRate(int32_t, int32_t) {
-    return true;
-}
-bool Agent::IsAnimationOver(int32_t) const {
-    return true;
-}
-float Agent::GetPartWidth(int32_t) const {
-    return width;
-}
-float Agent::GetPartHeight(int32_t) const {
-    return height;
-}
-int32_t Agent::GetPlane(int32_t) const {
-    return 0;
-}
-void Agent::SetPlane(int32_t, int32_t) {}
-int32_t Agent::GetStoredPlane() const {
-    return 0;
-}
-void Agent::ApplyPlane(int32_t) {}
-int32_t Agent::GetClickMessage(Point) {
-    return -1;
-}
-int32_t Agent::StepClickCycle() {
-    if (clickIndex < 0) return clickAction;
-    clickAction = -1;
-    // Some may be left out, or all.
-    for (size_t tries = 0; clickAction == -1 && tries < clickMessages.size(); ++tries) {
-        clickAction = clickMessages[size_t(clickIndex)];
-        clickIndex = (clickIndex + 1) % int32_t(clickMessages.size());
-    }
-    return clickAction;
-}
-void Agent::DrawLine(Point, Point, const LineStyle&) {}
-void Agent::ResetLines() {}
-void Agent::Tint(TintManager*, int32_t, bool) {}
-void Agent::GetTint(TintAmounts&, int32_t) const {}
-bool Agent::CloneImage(bool) {
-    return false;
-}
-void Agent::Unclone(int32_t) {}
-void Agent::SetShader(const std::string&, const ShaderParameters&, int32_t) {}
-std::string Agent::GetShader(int32_t) const {
-    return {};
-}
-void Agent::SetShaderBleed(const ShaderBleed&, int32_t) {}
-int32_t Agent::GetShaderBleed(int32_t) const {
-    return 0;
-}
-bool Agent::HasShader() const {
-    return false;
-}
-void Agent::UpdateShaders() {}
-void Agent::ScaleOwnImage(int32_t, float, int32_t) {}
 
-// --- With one image ---
+void Agent::ChangeImages(int32_t, Reach, const ImageChange& change) {
+    if (image) change(*image);
+}
+
+template <typename Test>
+const EntityImage* Agent::FindFirstImage(Test test) const {
+    for (int32_t part = 0; part < GetPartCount(); ++part)
+        if (const EntityImage* const found = FindImage(part); found && test(*found)) return found;
+    return nullptr;
+}
+
+// --- In view ---
 
 bool Agent::IsOnScreen() const {
-    return image && EntityImage::IsAreaOnScreen(image->position, image->imageSize);
+    return FindFirstImage([](const EntityImage& each) {
+               return EntityImage::IsAreaOnScreen(each.position, each.imageSize);
+           }) != nullptr;
 }
+
 void Agent::Show() {
     if (image) image->LinkToCamera(true);
 }
+
 void Agent::Hide() {
     if (image) image->Unlink();
 }
+
 bool Agent::IsShown() const {
-    return image && image->linked;
-}
-void Agent::SetCameraShy(bool isShy) {
-    if (image) image->SetCameraShy(isShy);
-}
-
-void Agent::SetGallery(const FilePath& file, int32_t firstImage, int32_t) {
-    if (!image || image->galleryName.GetName() == file.InLowerCase().GetName()) return;
-    if (!ReplaceGallery(*image, file, uint32_t(firstImage))) return;
-    AddDefaultHandlePoints();
-    SetCameraShy(TestAttributes(CameraShy) != 0);
-    RefreshDrawingLayer();
-    if (TestAttributes(Rotatable | Presence)) ShowFacing();
-}
-std::string Agent::GetGalleryName(int32_t) const {
-    return image ? image->galleryName.GetName() : std::string();
-}
-void Agent::SaveGallery(const FilePath& file) const {
-    if (image) image->SaveGallery(file);
-}
-bool Agent::UsesWideImageFormat() const {
     const EntityImage* const main = GetMainImage();
-    return main && main->UsesWideFormat();
-}
-void Agent::GalleryReloaded(Gallery& gallery) {
-    if (!image || !image->OnGalleryChanged(&gallery)) return;
-    TakeImageSize();
-    pickUpPoints.resize(image->imageCount, {-1, -1});
-    carryPoints.resize(image->imageCount, {-1, -1});
-}
-void Agent::GalleryReleasing(Gallery& gallery) {
-    if (image) image->ReleaseGalleryBitmaps(gallery);
+    return main && main->linked;
 }
 
-// False only when the file cannot be written: without such an image there is nothing to write.
-bool Agent::SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t) const {
-    const std::shared_ptr<Bitmap> bitmap = image ? image->FindPoseBitmap(pose) : nullptr;
-    return !bitmap || bitmap->SaveAsBmp(fileName, image->GetDrawnTint());
+void Agent::SetCameraShy(bool isShy) {
+    ChangeImages(EveryPart, Reach::ImagesAndFronts, [isShy](EntityImage& each) { each.SetCameraShy(isShy); });
 }
-bool Agent::SaveImageAsPng(int32_t pose, const std::string& fileName, int32_t) const {
-    const std::shared_ptr<Bitmap> bitmap = image ? image->FindPoseBitmap(pose) : nullptr;
-    return !bitmap || bitmap->SaveAsPng(fileName, image->GetDrawnTint());
+
+// --- Poses ---
+
+bool Agent::ShowPose(int32_t pose, int32_t) {
+    if (!image || !image->ShowPose(pose)) return false;
+    TakeImageSize();
+    return true;
+}
+
+int32_t Agent::GetPose(int32_t part) const {
+    const EntityImage* const found = FindImage(part);
+    return found ? int32_t(found->currentImage - found->poseImage) : -1;
+}
+
+bool Agent::SetBase(int32_t base, int32_t part) {
+    EntityImage* const found = FindImage(part);
+    return found && found->SetBase(uint32_t(base));
+}
+
+int32_t Agent::GetBase(int32_t part) const {
+    const EntityImage* const found = FindImage(part);
+    return found ? int32_t(found->poseImage - found->baseImage) : -1;
+}
+
+int32_t Agent::GetAbsoluteBase(int32_t part) const {
+    const EntityImage* const found = FindImage(part);
+    return found ? int32_t(found->GetBaseImage()) : -1;
+}
+
+bool Agent::SetAnimation(std::span<const uint8_t> poses, int32_t part) {
+    EntityImage* const found = FindImage(part);
+    if (!found || !found->CanAnimate(poses)) return false;
+    found->SetAnimation(poses.data(), poses.size());
+    return true;
+}
+
+bool Agent::IsAnimationOver(int32_t part) const {
+    const EntityImage* const found = FindImage(part);
+    return !found || found->IsAnimationOver();
+}
+
+Vector2 Agent::GetPartSize(int32_t part) const {
+    const EntityImage* const found = FindImage(part);
+    // An agent with a single image is as large as that was in its last tick.
+    if (!found || image) return {width, height};
+    return {float(found->imageSize.width), float(found->imageSize.height)};
 }
 
 void Agent::TakeImageSize() {
@@ -149,73 +105,142 @@ void Agent::TakeImageSize() {
     if (width != float(main->imageSize.width)) SetWidth(float(main->imageSize.width));
     if (height != float(main->imageSize.height)) SetHeight(float(main->imageSize.height));
 }
-void Agent::SetBlock(int32_t blockWidth, int32_t blockHeight, int32_t) {
+
+// --- Galleries ---
+
+void Agent::SetGallery(const FilePath& file, int32_t firstImage, int32_t part) {
+    EntityImage* const found = FindImage(part);
+    if (!found) return;
+    const bool isReplaced = found->galleryName.GetName() != file.InLowerCase().GetName() &&
+                            ReplaceGallery(*found, file, uint32_t(firstImage));
+    if (isReplaced && found == GetMainImage()) AddDefaultHandlePoints();
+    // An agent made of parts puts itself right even when the file stays the same.
+    if (image && !isReplaced) return;
+    SetCameraShy(TestAttributes(CameraShy) != 0);
+    if (image) RefreshDrawingLayer();
+    if (TestAttributes(Rotatable | Presence)) ShowFacing();
+}
+
+std::string Agent::GetGalleryName(int32_t part) const {
+    const EntityImage* const found = FindImage(part);
+    return found ? found->galleryName.GetName() : std::string();
+}
+
+void Agent::GalleryReloaded(Gallery& gallery) {
+    const EntityImage* const main = FindImage(0);
+    bool isOwn = false;
+    ChangeImages(EveryPart, Reach::ImagesAndFronts, [&](EntityImage& each) {
+        if (each.OnGalleryChanged(&gallery) && &each == main) isOwn = true;
+    });
+    if (!isOwn) return;
+    TakeImageSize();
+    pickUpPoints.resize(main->imageCount, {-1, -1});
+    carryPoints.resize(main->imageCount, {-1, -1});
+}
+
+bool Agent::SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t part) const {
+    const EntityImage* const found = FindImage(part);
+    const std::shared_ptr<Bitmap> bitmap = found ? found->FindPoseBitmap(pose) : nullptr;
+    return !bitmap || bitmap->SaveAsBmp(fileName, found->GetDrawnTint());
+}
+
+bool Agent::SaveImageAsPng(int32_t pose, const std::string& fileName, int32_t part) const {
+    const EntityImage* const found = FindImage(part);
+    const std::shared_ptr<Bitmap> bitmap = found ? found->FindPoseBitmap(pose) : nullptr;
+    return !bitmap || bitmap->SaveAsPng(fileName, found->GetDrawnTint());
+}
+
+void Agent::SetBlock(int32_t blockWidth, int32_t blockHeight, int32_t part) {
+    EntityImage* const found = FindImage(part);
+    if (!found) return;
+    found->SetBlockSize({blockWidth, blockHeight});
+    if (found == GetMainImage()) TakeImageSize();
+}
+
+// --- Tint, and pixels of its own ---
+
+void Agent::Tint(TintManager* tint, int32_t, bool currentFrameOnly) {
+    currentFrameOnly ? TintFirstImage(image, tint) : TintImage(image, tint, false);
+}
+
+void Agent::GetTint(TintAmounts& amounts, int32_t part) const {
+    const EntityImage* const found = FindImage(part);
+    if (found && found->tinted) amounts = found->tint;
+}
+
+void Agent::Unclone(int32_t) {
+    GiveSharedPixels(image);
+}
+
+bool Agent::CloneImage(bool currentFrameOnly) {
+    GiveOwnPixels(image, currentFrameOnly);
+    return image != nullptr;
+}
+
+void Agent::ScaleOwnImage(int32_t pose, float factor) {
     if (!image) return;
-    image->SetBlockSize({blockWidth, blockHeight});
+    if (pose != -1) return image->SetScale(factor, factor > 0);
+    CloneImage(false);
+    image->animationLength = 0;
+    Gallery* const gallery = image->sprite ? image->sprite->gallery.get() : nullptr;
+    if (!gallery || gallery->kind == Gallery::BackgroundTiles) return;
+    for (Bitmap& bitmap : gallery->GetBitmaps()) ResampleBitmap(bitmap, factor);
+    image->UpdateImage();
     TakeImageSize();
 }
+
+// --- Shaders ---
+
+void Agent::SetShader(const std::string& name, const ShaderParameters& parameters, int32_t part) {
+    ChangeImages(part, Reach::ImagesAndFronts, [&](EntityImage& each) { each.SetShader(name, parameters); });
+}
+
+std::string Agent::GetShader(int32_t part) const {
+    const EntityImage* const found =
+        part == EveryPart ? FindFirstImage([](const EntityImage&) { return true; }) : FindImage(part);
+    return found ? found->shaderName : std::string();
+}
+
+void Agent::SetShaderBleed(const ShaderBleed& bleed, int32_t part) {
+    ChangeImages(part, Reach::ImagesAndFronts, [&bleed](EntityImage& each) { each.SetShaderBleed(bleed); });
+}
+
+int32_t Agent::GetShaderBleed(int32_t part) const {
+    const EntityImage* const found = FindImage(part);
+    int32_t largest = found ? found->GetLargestShaderBleed() : 0;
+    for (int32_t each = 0; part == EveryPart && each < GetPartCount(); ++each)
+        largest = std::max(largest, GetShaderBleed(each));
+    return largest;
+}
+
+void Agent::UpdateShaders() {
+    ChangeImages(EveryPart, Reach::ImagesAndFronts, [](EntityImage& each) {
+        if (!each.shaderName.empty()) each.ApplyShader();
+    });
+}
+
+// --- Mirrors, transparent pixels and lines ---
+
 void Agent::SetMirrored(bool isMirrored) {
     if (!image) return;
     image->SetMirrored(isMirrored);
     mirrored = isMirrored;
 }
+
 void Agent::SetFlipped(bool isFlipped) {
     if (!image) return;
     image->SetFlipped(isFlipped);
     flipped = isFlipped;
 }
-bool Agent::SetTransparencyAware(bool isAware, int32_t) {
+
+void Agent::SetTransparencyAware(bool isAware, int32_t) {
     preciseHit = isAware;
-    return true;
 }
-void Agent::SetScale(float factor, bool isOn, int32_t) {
-    if (image) image->SetScale(factor, isOn);
+
+void Agent::DrawLine(Point from, Point to, const LineStyle& style) {
+    if (EntityImage* const main = GetMainImage()) main->AddLine(from, to, style);
 }
-float Agent::GetScale(int32_t) const {
-    const DrawOptions* const options = GetDrawOptions();
-    return options && options->scaled && options->scale > 0 ? options->scale : 1;
-}
-void Agent::SetStretch(int32_t stretchedWidth, int32_t stretchedHeight, bool isOn, int32_t) {
-    if (image) image->SetStretch({stretchedWidth, stretchedHeight}, isOn);
-}
-void Agent::SetAlpha(int32_t transparency, bool isOn, int32_t) {
-    if (image) image->SetAlpha(transparency, isOn);
-}
-void Agent::SetShadow(int32_t transparency, int32_t offsetX, int32_t offsetY, bool isOn) {
-    if (image) image->SetShadow(transparency, {offsetX, offsetY}, isOn);
-}
-void Agent::SetOutline(uint8_t red, uint8_t green, uint8_t blue, int32_t thickness) {
-    if (image) image->SetOutline(red, green, blue, thickness);
-}
-void Agent::ClearOutline() {
-    if (image) image->ClearOutline();
-}
-void Agent::SetRotation(int32_t degrees, int32_t) {
-    if (image) image->SetRotation(uint16_t((degrees % 360 + 360) % 360));
-}
-int32_t Agent::GetRotation(int32_t) const {
-    const DrawOptions* const options = GetDrawOptions();
-    return options ? options->rotation : 0;
-}
-void Agent::SetRotationPivot(Vector2 pivot, int32_t) {
-    if (image) image->SetRotationPivot(pivot);
-}
-void Agent::ClearRotationPivot(int32_t) {
-    if (image) image->SetRotationPivot({});
-}
-bool Agent::IsRotationPivotOn(int32_t) const {
-    const DrawOptions* const options = GetDrawOptions();
-    return options && options->pivoted;
-}
-float Agent::GetRotationPivotX(int32_t) const {
-    const DrawOptions* const options = GetDrawOptions();
-    return options ? options->pivotX : image ? 0 : -1;
-}
-float Agent::GetRotationPivotY(int32_t) const {
-    const DrawOptions* const options = GetDrawOptions();
-    return options ? options->pivotY : image ? 0 : -1;
-}
-// Null without a sprite.
-const DrawOptions* Agent::GetDrawOptions() const {
-    return image && image->sprite ? &image->sprite->options : nullptr;
+
+void Agent::ResetLines() {
+    if (EntityImage* const main = GetMainImage()) main->ClearLines();
 }

@@ -1,5 +1,6 @@
 #include "agents/Agent.h"
 #include "app/input/InputQueue.h"
+#include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/ZoomedView.h"
 #include "display/entity/EntityImage.h"
@@ -40,7 +41,7 @@ int32_t Agent::GetDrawingLayer() const {
 }
 
 void Agent::SetDrawingLayer(int32_t layer) {
-    if (image) image->SetFloating(layer);
+    ChangeImages(EveryPart, Reach::ImagesAndFronts, [layer](EntityImage& each) { each.SetFloating(layer); });
 }
 
 void Agent::RefreshDrawingLayer() {
@@ -56,6 +57,24 @@ void Agent::UpdateDependentLayers() {
     for (const AgentHandle& dependent : floatDependents)
         if (Agent* const agent = dependent.Get()) agent->RefreshDrawingLayer();
     if (Agent* const agent = carried.Get()) agent->RefreshDrawingLayer();
+}
+
+int32_t Agent::GetPlane(int32_t part) const {
+    const EntityImage* const main = FindImage(0);
+    const EntityImage* const found = FindImage(part);
+    if (!found) return 0;
+    return !main || found == main ? found->plane : WrappingSubtract(found->plane, main->plane);
+}
+
+void Agent::SetPlane(int32_t plane, int32_t) {
+    storedPlane = plane;
+    ApplyPlane(plane);
+}
+
+void Agent::ApplyPlane(int32_t plane) {
+    if (!image) return;
+    image->SetPlane(plane);
+    ApplyPlaneTo(carried, GetCarriedPlane());
 }
 
 void Agent::ApplyPlaneTo(const AgentHandle& passenger, int32_t plane) {

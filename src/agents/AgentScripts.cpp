@@ -166,3 +166,14 @@ void Agent::HandleOther(const Message& message) {
 void Agent::HandleMessage(const Message& message) {
     ExecuteScriptForEvent(message.messageNumber, message.from, message.param1, message.param2);
 }
+
+int32_t Agent::GetClickMessage(Point) {
+    if (clickIndex < 0) return clickAction;
+    clickAction = -1;
+    // Some may be left out, or all.
+    for (size_t tries = 0; clickAction == -1 && tries < clickMessages.size(); ++tries) {
+        clickAction = clickMessages[size_t(clickIndex)];
+        clickIndex = (clickIndex + 1) % int32_t(clickMessages.size());
+    }
+    return clickAction;
+}

@@ -54,7 +54,7 @@ TEST_F(Buttons, SendTheirNumber) {
 // Whoever clicks inside a button must not find it dead there.
 TEST_F(Buttons, ReachAsFarWhenScaled) {
     Add(3, Make({50, 0}));
-    panel.SetScale(2, true, 3);
+    panel.ChangeImages(3, Agent::Reach::Images, [](EntityImage& image) { image.SetScale(2, true); });
     EXPECT_THAT(ClickAt({144, 101}), IsEmpty());
     EXPECT_THAT(ClickAt({145, 101}), ElementsAre(3)) << "it grows from its centre";
     EXPECT_THAT(ClickAt({165, 101}), ElementsAre(3));

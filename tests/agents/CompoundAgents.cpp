@@ -74,11 +74,8 @@ TEST_F(CompoundAgents, CombineMirrorsAndEffects) {
     house.SetMirrored(true);
     EXPECT_TRUE(house.GetPart(0)->image->sprite->mirrored);
     EXPECT_FALSE(house.GetPart(2)->image->sprite->mirrored);
-    house.SetRotation(370, -1);
-    EXPECT_EQ(house.GetRotation(2), 10);
-    house.SetScale(2, true, 0);
-    EXPECT_EQ(house.GetScale(-1), 2);
-    EXPECT_EQ(house.GetScale(-2), 1);
+    EXPECT_EQ(Ask(made, "part -1 rota 370 part 2 outv rota"), "10");
+    EXPECT_EQ(Ask(made, "part 0 scle 2 1 part -1 outv scle part -2 outv scle"), "2.0000001.000000");
     EXPECT_TRUE(house.IsAnimationOver(77));
     EXPECT_THROW(house.SetGallery(GalleryFilePath("gate"), 0, 0), BasicException);
     EXPECT_TRUE(house.IsShown());

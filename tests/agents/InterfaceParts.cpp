@@ -36,8 +36,7 @@ TEST_F(InterfaceParts, DrawOnASurfaceInFrontOfTheirImage) {
     EXPECT_TRUE(surface.sprite->mirrored);
     panel.SetMirrored(false);
     EXPECT_FALSE(surface.sprite->mirrored);
-    panel.SetScale(2, true, 1);
-    panel.SetRotation(90, 1);
+    Ask(made, "part 1 scle 2 1 rota 90");
     EXPECT_EQ(surface.sprite->options.scale, 2);
     EXPECT_EQ(surface.sprite->options.rotation, 90);
     EXPECT_EQ(surface.sprite->GetBound().bottom - surface.sprite->GetBound().top, 121);

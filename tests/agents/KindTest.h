@@ -46,6 +46,12 @@ class KindTest : public AgentTest {
         return read;
     }
 
+    // What a script with this target answers.
+    static std::string Ask(const AgentHandle& target, const std::string& source) {
+        event = [&target](ZELKMachine& machine) { machine.targ = target; };
+        return RunThrough("testevent 0 " + source);
+    }
+
     const AgentAppearance look = {"door", 5, 1, 100};
 
   private:

@@ -77,12 +77,12 @@ TEST_F(SimpleAgents, KeepTheirLooksWithPixelsOfTheirOwn) {
     door.GetTint(amounts, 0);
     EXPECT_EQ(amounts.red, 200);
     EXPECT_EQ(door.GetPose(0), 2);
-    EXPECT_EQ(door.GetPartWidth(0), 13);
+    EXPECT_EQ(door.GetPartSize(0).x, 13);
 
-    door.ScaleOwnImage(-1, 2.5f, 0);
+    door.ScaleOwnImage(-1, 2.5f);
     EXPECT_EQ(door.GetWidth(), 26);
     EXPECT_EQ(door.GetHeight(), 8);
-    door.ScaleOwnImage(-1, 0.3f, 0);
+    door.ScaleOwnImage(-1, 0.3f);
     EXPECT_EQ(door.GetWidth(), 3);
 
     const AgentHandle copy = Copy(door);

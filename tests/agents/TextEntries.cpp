@@ -132,13 +132,12 @@ TEST_F(TextEntries, HaveACursorWhileTheyHaveTheFocus) {
 
 TEST_F(TextEntries, TurnTheCursorWithThePart) {
     entry.SetText("ab");
-    panel.SetScale(2, true, 1);
+    Ask(made, "part 1 scle 2 1");
     // The surface is 60 x 40, and grows from its centre.
     EXPECT_EQ(GetCursor(), (Point{100 - 30 + 20, 100 - 20}));
-    panel.SetScale(1, false, 1);
-    panel.SetRotation(180, 1);
+    Ask(made, "part 1 scle 1 0 rota 180");
     EXPECT_EQ(GetCursor(), (Point{100 + 60 - 10, 100 + 40}));
-    panel.SetRotation(0, 1);
+    Ask(made, "part 1 rota 0");
     panel.SetMirrored(true);
     EXPECT_EQ(GetCursor(), (Point{100 + 59 - 10, 100}));
     EXPECT_TRUE(entry.GetCursorImage()->sprite->mirrored);

@@ -16,10 +16,6 @@ class TargetTest : public KindTest {
         CheckWith("new: comp 2 3 5 \"door\" 5 1 100 ", cases);
     }
     // The same with an agent that is there already.
-    static std::string Ask(const AgentHandle& target, const std::string& source) {
-        event = [&target](ZELKMachine& machine) { machine.targ = target; };
-        return RunThrough("testevent 0 " + source);
-    }
     static void CheckFor(const AgentHandle& target, std::initializer_list<Case> cases) {
         for (const auto& [source, output] : cases) EXPECT_EQ(Ask(target, source), output) << source;
     }

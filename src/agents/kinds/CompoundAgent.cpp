@@ -5,6 +5,7 @@
 #include "agents/parts/CompoundPart.h"
 #include "common/Numbers.h"
 #include "display/entity/EntityImage.h"
+#include "display/entity/ImageReplacement.h"
 #include "persistence/FilePath.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
@@ -87,8 +88,10 @@ bool CompoundAgent::AddPart(int32_t number, std::unique_ptr<CompoundPart> part) 
         added.FollowAgent(position);
         added.FollowPlane(GetPlane(0));
     }
-    added.SetCameraShy(TestAttributes(CameraShy) != 0);
-    added.SetDrawingLayer(drawingLayer);
+    added.ChangeImages(true, [this](EntityImage& image) {
+        image.SetCameraShy(TestAttributes(CameraShy) != 0);
+        image.SetFloating(drawingLayer);
+    });
     return true;
 }
 
@@ -116,7 +119,7 @@ bool CompoundAgent::HitTest(Vector2 point, bool precise) const {
 }
 
 int32_t CompoundAgent::GetClickMessage(Point point) {
-    const int32_t message = StepClickCycle();
+    const int32_t message = Agent::GetClickMessage(point);
     const Vector2 place = {float(point.x), float(point.y)};
     const bool isTaken = std::ranges::any_of(parts, [place](const auto& part) {
         return part && part->image && (part->flags & CompoundPart::TakesClicks) && Holds(part->GetArea(), place);
@@ -152,17 +155,13 @@ void CompoundAgent::MoveTo(Vector2 newPosition) {
 
 // --- Planes ---
 
-int32_t CompoundAgent::GetPlane(int32_t part) const {
-    const EntityImage* const main = FindImage(0);
-    const EntityImage* const image = FindImage(part);
-    if (part == 0 || !main || !image) return image ? image->plane : 0;
-    return WrappingSubtract(image->plane, main->plane);
-}
-
 void CompoundAgent::SetPlane(int32_t plane, int32_t part) {
-    if (!FindImage(part)) return;
-    SetPartPlane(plane, part);
-    if (part == 0) storedPlane = plane;
+    EntityImage* const image = FindImage(part);
+    if (!image) return;
+    if (part == 0) return Agent::SetPlane(plane, part);
+    image->SetPlane(plane);
+    // A plain part keeps the plane that it was made with.
+    GetPart(part)->FollowPlane(GetPlane(0));
 }
 
 void CompoundAgent::ApplyPlane(int32_t plane) {
@@ -171,15 +170,78 @@ void CompoundAgent::ApplyPlane(int32_t plane) {
         if (parts[number]) parts[number]->FollowPlane(plane);
 }
 
-void CompoundAgent::SetPartPlane(int32_t plane, int32_t part) {
-    if (part == 0) return CompoundAgent::ApplyPlane(plane);
-    if (!FindImage(part)) return;
-    FindImage(part)->SetPlane(plane);
-    // A plain part keeps the plane that it was made with.
-    GetPart(part)->FollowPlane(GetPlane(0));
+// --- Images ---
+
+EntityImage* CompoundAgent::FindImage(int32_t part) const {
+    const CompoundPart* const found = GetPart(part);
+    return found ? found->image.get() : nullptr;
 }
 
-void CompoundAgent::SetDrawingLayer(int32_t layer) {
+void CompoundAgent::ChangeImages(int32_t part, Reach reach, const ImageChange& change) {
+    if (part == EveryPart) {
+        for (int32_t number = 0; number < GetPartCount(); ++number) ChangeImages(number, reach, change);
+    } else if (CompoundPart* const found = GetPart(part)) {
+        found->ChangeImages(reach == Reach::ImagesAndFronts, change);
+    }
+}
+
+void CompoundAgent::Show() {
     for (const auto& part : parts)
-        if (part) part->SetDrawingLayer(layer);
+        if (part) part->Show();
+}
+
+void CompoundAgent::Hide() {
+    for (const auto& part : parts)
+        if (part) part->Hide();
+}
+
+Camera* CompoundAgent::GetPartCamera(int32_t part) const {
+    const CompoundPart* const found = GetPart(part);
+    return found ? found->GetCamera() : nullptr;
+}
+
+int32_t CompoundAgent::FindPartWithCamera(const Camera* camera) const {
+    if (!camera) return -1;
+    const auto found =
+        std::ranges::find_if(parts, [camera](const auto& part) { return part && part->GetCamera() == camera; });
+    return found == parts.end() ? -1 : int32_t(found - parts.begin());
+}
+
+bool CompoundAgent::ShowPose(int32_t pose, int32_t part) {
+    if (!GetPart(part) || !GetPart(part)->ShowPose(pose)) return false;
+    if (part == 0) TakeImageSize();
+    return true;
+}
+
+bool CompoundAgent::SetAnimation(std::span<const uint8_t> poses, int32_t part) {
+    return FindImage(part) && GetPart(part)->SetAnimation(poses);
+}
+
+void CompoundAgent::Tint(TintManager* tint, int32_t part, bool currentFrameOnly) {
+    if (CompoundPart* const found = GetPart(part)) found->Tint(tint, currentFrameOnly);
+}
+
+void CompoundAgent::Unclone(int32_t part) {
+    if (CompoundPart* const found = GetPart(part)) GiveSharedPixels(found->image);
+}
+
+void CompoundAgent::SetMirrored(bool isMirrored) {
+    mirrored = isMirrored;
+    for (const auto& part : parts)
+        if (part) part->SetMirrored(isMirrored != part->mirrored);
+}
+
+void CompoundAgent::SetFlipped(bool isFlipped) {
+    flipped = isFlipped;
+    for (const auto& part : parts)
+        if (part) part->SetFlipped(isFlipped != part->flipped);
+}
+
+void CompoundAgent::SetTransparencyAware(bool isAware, int32_t part) {
+    if (CompoundPart* const found = GetPart(part)) found->pixelHitTest = isAware;
+}
+
+void CompoundAgent::DrawLine(Point from, Point to, const LineStyle& style) {
+    Agent::DrawLine(from, to, style);
+    hasDebugLines = true;
 }

@@ -114,11 +114,6 @@ void Vehicle::ApplyPlane(int32_t plane) {
     PlacePassengers(0);
 }
 
-void Vehicle::SetPartPlane(int32_t plane, int32_t part) {
-    CompoundAgent::SetPartPlane(plane, part);
-    if (part == 0) PlacePassengers(0);
-}
-
 void Vehicle::UpdateDependentLayers() {
     CompoundAgent::UpdateDependentLayers();
     for (const AgentHandle& passenger : passengers)

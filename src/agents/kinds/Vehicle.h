@@ -25,7 +25,6 @@ class Vehicle : public CompoundAgent {
     bool HasRoomFor(const Agent& agent) const override;
     int32_t GetCarriedPlane() const override { return GetPlane(0) + cabinPlane; }
     void ApplyPlane(int32_t plane) override;
-    void SetPartPlane(int32_t plane, int32_t part) override;
     void UpdateDependentLayers() override;
 
     // --- Passengers ---

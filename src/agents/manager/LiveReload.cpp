@@ -29,7 +29,10 @@ void TryForEachSkeleton(const AgentManager& manager, Do change) {
 }  // namespace
 
 void AgentManager::GalleryReleasing(Gallery& gallery) {
-    TryForEachAgent(*this, [&](Agent& agent) { agent.GalleryReleasing(gallery); });
+    TryForEachAgent(*this, [&](Agent& agent) {
+        agent.ChangeImages(Agent::EveryPart, Agent::Reach::ImagesAndFronts,
+                           [&gallery](EntityImage& image) { image.ReleaseGalleryBitmaps(gallery); });
+    });
 }
 
 void AgentManager::RefreshAgentGalleries(Gallery& gallery) {

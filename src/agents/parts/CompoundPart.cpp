@@ -69,11 +69,11 @@ bool CompoundPart::Read(QuillarksArchive& archive) {
 
 // --- With its agent ---
 
-template <typename Change>
-void CompoundPart::ChangeImages(Change change) const {
-    if (image) change(*image);
+template <typename Visit>
+void CompoundPart::ForEachImage(Visit visit) const {
+    if (image) visit(*image);
     for (EntityImage* const front : GetFrontImages())
-        if (front) change(*front);
+        if (front) visit(*front);
 }
 
 // Agents on the screen place themselves at every tick, though they hardly ever move.
@@ -90,7 +90,7 @@ void CompoundPart::FollowAgent(Vector2 agentPosition) {
 }
 
 void CompoundPart::FollowPlane(int32_t mainPlane) {
-    ChangeImages([plane = WrappingAdd(mainPlane, relativePlane)](EntityImage& each) { each.SetPlane(plane); });
+    ForEachImage([plane = WrappingAdd(mainPlane, relativePlane)](EntityImage& each) { each.SetPlane(plane); });
 }
 
 void CompoundPart::Animate() {
@@ -124,40 +124,26 @@ std::optional<Vector2> CompoundPart::FindPointer(const AgentHandle& pointer) con
 
 // --- Looks ---
 
+void CompoundPart::ChangeImages(bool withFronts, const std::function<void(EntityImage&)>& change) {
+    if (withFronts)
+        ForEachImage(change);
+    else if (image)
+        change(*image);
+    OnImageChanged();
+}
+
 void CompoundPart::Show() {
-    ChangeImages([](EntityImage& each) {
+    ForEachImage([](EntityImage& each) {
         if (each.sprite) each.LinkToCamera(true);
     });
 }
 
 void CompoundPart::Hide() {
-    ChangeImages([](EntityImage& each) { each.Unlink(); });
+    ForEachImage([](EntityImage& each) { each.Unlink(); });
 }
 
 bool CompoundPart::ShowPose(int32_t pose) {
     return image && image->ShowPose(pose);
-}
-
-void CompoundPart::SetMirrored(bool on) {
-    ChangeImages([on](EntityImage& each) { each.SetMirrored(on); });
-    OnImageChanged();
-}
-
-void CompoundPart::SetFlipped(bool on) {
-    ChangeImages([on](EntityImage& each) { each.SetFlipped(on); });
-    OnImageChanged();
-}
-
-void CompoundPart::SetBlockSize(Size size) {
-    if (image) image->SetBlockSize(size);
-}
-
-void CompoundPart::SetCameraShy(bool isShy) {
-    ChangeImages([isShy](EntityImage& each) { each.SetCameraShy(isShy); });
-}
-
-void CompoundPart::SetDrawingLayer(int32_t layer) {
-    ChangeImages([layer](EntityImage& each) { each.SetFloating(layer); });
 }
 
 bool CompoundPart::SetAnimation(std::span<const uint8_t> poses) {
@@ -166,54 +152,14 @@ bool CompoundPart::SetAnimation(std::span<const uint8_t> poses) {
     return true;
 }
 
-void CompoundPart::SetFrameRate(int32_t rate) {
-    if (image) image->SetAnimationRate(uint8_t(rate));
-}
-
-void CompoundPart::DrawLine(Point from, Point to, const LineStyle& style) {
-    if (image) image->AddLine(from, to, style);
-}
-
-void CompoundPart::ResetLines() {
-    if (image) image->ClearLines();
-}
-
 void CompoundPart::Tint(TintManager* tint, bool currentFrameOnly) {
     TintImage(image, tint, currentFrameOnly);
 }
 
-void CompoundPart::Unclone() {
-    GiveSharedPixels(image);
+void CompoundPart::SetMirrored(bool on) {
+    ChangeImages(true, [on](EntityImage& each) { each.SetMirrored(on); });
 }
 
-void CompoundPart::SetAlpha(int32_t transparency, bool on) {
-    ChangeImages([=](EntityImage& each) { each.SetAlpha(transparency, on); });
-}
-
-void CompoundPart::SetShader(const std::string& name, const ShaderParameters& parameters) {
-    ChangeImages([&](EntityImage& each) { each.SetShader(name, parameters); });
-}
-
-void CompoundPart::SetShaderBleed(const ShaderBleed& bleed) {
-    ChangeImages([&bleed](EntityImage& each) { each.SetShaderBleed(bleed); });
-}
-
-int32_t CompoundPart::GetShaderBleed() const {
-    return image ? image->GetLargestShaderBleed() : 0;
-}
-
-void CompoundPart::UpdateShader() {
-    ChangeImages([](EntityImage& each) {
-        if (!each.shaderName.empty()) each.ApplyShader();
-    });
-}
-
-bool CompoundPart::OnGalleryChanged(Gallery& gallery) {
-    for (EntityImage* const front : GetFrontImages())
-        if (front) front->OnGalleryChanged(&gallery);
-    return image && image->OnGalleryChanged(&gallery);
-}
-
-void CompoundPart::ReleaseGalleryBitmaps(const Gallery& gallery) {
-    ChangeImages([&gallery](EntityImage& each) { each.ReleaseGalleryBitmaps(gallery); });
+void CompoundPart::SetFlipped(bool on) {
+    ChangeImages(true, [on](EntityImage& each) { each.SetFlipped(on); });
 }

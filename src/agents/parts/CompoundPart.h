@@ -2,13 +2,12 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
-#include <string>
 
 #include "common/Geometry.h"
-#include "display/engine/ShaderParameters.h"
 #include "persistence/PersistentObject.h"
 
 class AgentHandle;
@@ -16,9 +15,7 @@ class Camera;
 class CompoundAgent;
 class EntityImage;
 class FilePath;
-class Gallery;
 class TintManager;
-struct LineStyle;
 struct Message;
 
 // One of the images that make up a compound agent, at a place and on a plane of its own. Parts that do more derive from
@@ -61,34 +58,21 @@ class CompoundPart : public PersistentObject {
     // What the image covers, for clicks on the part itself.
     Rect GetImageArea() const;
 
-    // --- Looks, of the image and of those in front of it. Whoever changes the image directly calls OnImageChanged ---
+    // --- Looks, of the image and of those in front of it ---
+
+    // Calls change(EntityImage&) for the image, and for those in front of it too if they are to follow.
+    void ChangeImages(bool withFronts, const std::function<void(EntityImage&)>& change);
+    // After every such change.
+    virtual void OnImageChanged() {}
 
     // In the main camera's views, or out of them.
     virtual void Show();
     virtual void Hide();
     virtual bool ShowPose(int32_t pose);
-
-    virtual void OnImageChanged() {}
+    virtual bool SetAnimation(std::span<const uint8_t> poses);
+    virtual void Tint(TintManager* tint, bool currentFrameOnly);
     void SetMirrored(bool on);
     void SetFlipped(bool on);
-    void SetBlockSize(Size size);
-    void SetCameraShy(bool isShy);
-    void SetDrawingLayer(int32_t layer);
-    virtual bool SetAnimation(std::span<const uint8_t> poses);
-    void SetFrameRate(int32_t rate);
-    void DrawLine(Point from, Point to, const LineStyle& style);
-    void ResetLines();
-    virtual void Tint(TintManager* tint, bool currentFrameOnly);
-    void Unclone();
-    void SetAlpha(int32_t transparency, bool on);
-    void SetShader(const std::string& name, const ShaderParameters& parameters);
-    void SetShaderBleed(const ShaderBleed& bleed);
-    int32_t GetShaderBleed() const;
-    void UpdateShader();
-
-    // False when its own image does not come from that gallery.
-    bool OnGalleryChanged(Gallery& gallery);
-    void ReleaseGalleryBitmaps(const Gallery& gallery);
     // Is there anything that only newer archives can hold?
     virtual bool NeedsExtendedFormat() const;
 
@@ -112,7 +96,6 @@ class CompoundPart : public PersistentObject {
     std::optional<Vector2> FindPointer(const AgentHandle& pointer) const;
 
   private:
-    // Calls change(EntityImage&) for the image and for those in front of it.
-    template <typename Change>
-    void ChangeImages(Change change) const;
+    template <typename Visit>
+    void ForEachImage(Visit visit) const;
 };

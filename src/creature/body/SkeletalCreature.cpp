@@ -92,10 +92,6 @@ void SkeletalCreature::Show() {
     plotted.reset();
 }
 
-bool SkeletalCreature::IsShown() const {
-    return body && body->linked;
-}
-
 void SkeletalCreature::SetCameraShy(bool isShy) {
     isCameraShy = isShy;
     ForEachPart([&](BodyPart& part) { part.SetCameraShy(isShy); });
@@ -152,14 +148,6 @@ void SkeletalCreature::ApplyPlane(int32_t newPlane) {
 void SkeletalCreature::GetTint(TintAmounts& amounts, int32_t) const {
     const TintParameters& parameters = tint.GetParameters();
     amounts = {parameters.rawRed, parameters.rawGreen, parameters.rawBlue, parameters.rawRotation, parameters.rawSwap};
-}
-
-void SkeletalCreature::DrawLine(Point from, Point to, const LineStyle& style) {
-    if (body) body->AddLine(from, to, style);
-}
-
-void SkeletalCreature::ResetLines() {
-    if (body) body->ClearLines();
 }
 
 // --- Shader ---

@@ -154,13 +154,10 @@ class SkeletalCreature : public Creature {
     void SetExpression(int32_t expression) override { facialExpression = uint8_t(expression); }
     int32_t GetExpression() const override { return facialExpression; }
 
-    EntityImage* GetEntityImage() const override { return body.get(); }
     EntityImage* GetMainImage() const override { return body.get(); }
-    bool IsPartValid(int32_t part) const override { return part == 0 && body; }
     bool IsOnScreen() const override;
     void Show() override;
     void Hide() override;
-    bool IsShown() const override;
     void SetCameraShy(bool isShy) override;
     void SetDrawingLayer(int32_t layer) override;
     bool HitTest(Vector2 point, bool precise) const override;
@@ -170,16 +167,14 @@ class SkeletalCreature : public Creature {
     int32_t GetStoredPlane() const override { return plane; }
     void SetPlane(int32_t newPlane, int32_t part) override;
     void ApplyPlane(int32_t newPlane) override;
-    void SetPartPlane(int32_t newPlane, int32_t) override { ApplyPlane(newPlane); }
     void GetTint(TintAmounts& amounts, int32_t part) const override;
     void SetShader(const std::string& name, const ShaderParameters& parameters, int32_t part) override;
     std::string GetShader(int32_t) const override { return shaderName; }
     void SetShaderBleed(const ShaderBleed& bleed, int32_t part) override;
     int32_t GetShaderBleed(int32_t part) const override;
-    bool HasShader() const override { return !shaderName.empty(); }
     void UpdateShaders() override;
-    void DrawLine(Point from, Point to, const LineStyle& style) override;
-    void ResetLines() override;
+    // They stay until they are taken away.
+    void DrawLine(Point from, Point to, const LineStyle& style) override { Agent::DrawLine(from, to, style); }
     bool NeedsExtendedFormat() const override;
 
   protected:
@@ -249,6 +244,7 @@ class SkeletalCreature : public Creature {
     void PrepareNextBody();
 
     // SkeletalCreature.cpp
+    bool HasShader() const { return !shaderName.empty(); }
     void PropagateShader();
 
     // BodyLayout.cpp

@@ -315,7 +315,7 @@ void Camera::AddEntityImage(EntityImage* image) {
 }
 
 void Camera::RemoveEntityImage(EntityImage* image, bool stopTracking) {
-    if (const Agent* const tracked = trackedAgent.Get(); tracked && stopTracking && tracked->GetEntityImage() == image)
+    if (const Agent* const tracked = trackedAgent.Get(); tracked && stopTracking && tracked->GetMainImage() == image)
         StopTracking();
     RemoveDrawable(image->sprite.get());
 }

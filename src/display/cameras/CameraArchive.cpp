@@ -31,7 +31,7 @@ Size ReadSize(QuillarksArchive& archive) {
 
 const PersistentObject* GetPointerImage() {
     const Agent* const pointer = GetAgentManager().GetPointer().Get();
-    return pointer ? pointer->GetEntityImage() : nullptr;
+    return pointer ? pointer->GetMainImage() : nullptr;
 }
 
 }  // namespace

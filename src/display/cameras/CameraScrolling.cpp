@@ -71,7 +71,7 @@ void MainCamera::ApplyDrag() {
 
 bool MainCamera::UpdateScrolling(float milliseconds) {
     const Agent* const pointer = GetAgentManager().GetPointer().Get();
-    const EntityImage* const image = pointer ? pointer->GetEntityImage() : nullptr;
+    const EntityImage* const image = pointer ? pointer->GetMainImage() : nullptr;
     if (!inputEnabled || !image || !theWorld) return false;
 
     const App& app = GetApp();

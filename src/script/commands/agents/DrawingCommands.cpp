@@ -1,10 +1,14 @@
+#include <optional>
+
 #include "agents/Agent.h"
 #include "common/Dialect.h"
 #include "common/FileNames.h"
 #include "common/Numbers.h"
 #include "display/engine/Lines.h"
+#include "display/entity/EntityImage.h"
 #include "display/galleries/MadeImages.h"
 #include "display/images/TintManager.h"
+#include "display/scene/Sprite.h"
 #include "persistence/FilePath.h"
 #include "script/commands/Handlers.h"
 
@@ -16,6 +20,14 @@ HeldAgent<Agent> TakeTarget(ZELKMachine& machine) {
     // Lets go of an agent that has left the world.
     machine.targ.IsValid();
     return {machine.targ, machine.targ.AsAgent()};
+}
+
+constexpr auto Images = Agent::Reach::Images;
+
+// Those of part 0 stand for every part; null without a sprite.
+const DrawOptions* FindOptions(const Agent& agent, int32_t part) {
+    const EntityImage* const image = agent.FindImage(part == Agent::EveryPart ? 0 : part);
+    return image && image->sprite ? &image->sprite->options : nullptr;
 }
 
 // --- Mirrored, turned, scaled ---
@@ -37,48 +49,55 @@ int32_t IntegerRV_FLIP(ZELKMachine& machine) {
 
 void Command_ROTA(ZELKMachine& machine) {
     const int32_t degrees = machine.FetchInteger();
-    GetTarget(machine)->SetRotation(degrees, machine.partNumber);
+    const auto angle = uint16_t((degrees % 360 + 360) % 360);
+    GetTarget(machine)->ChangeImages(machine.partNumber, Images,
+                                     [angle](EntityImage& image) { image.SetRotation(angle); });
 }
 int32_t IntegerRV_ROTA(ZELKMachine& machine) {
-    return GetTarget(machine)->GetRotation(machine.partNumber);
+    const auto target = GetTarget(machine);
+    const DrawOptions* const options = FindOptions(*target, machine.partNumber);
+    return options ? options->rotation : 0;
 }
 void Command_ROTP(ZELKMachine& machine) {
     const auto x = float(machine.FetchInteger());
     const auto y = float(machine.FetchInteger());
     const bool on = machine.FetchInteger() != 0;
-    const auto target = GetTarget(machine);
-    if (on)
-        target->SetRotationPivot({x, y}, machine.partNumber);
-    else
-        target->ClearRotationPivot(machine.partNumber);
+    const std::optional<Vector2> pivot = on ? std::optional(Vector2{x, y}) : std::nullopt;
+    GetTarget(machine)->ChangeImages(machine.partNumber, Images,
+                                     [&pivot](EntityImage& image) { image.SetRotationPivot(pivot); });
 }
 int32_t IntegerRV_ROTP(ZELKMachine& machine) {
     const int32_t attribute = machine.FetchInteger();
     const auto target = GetTarget(machine);
-    const int32_t part = machine.partNumber;
-    if (!target->IsRotationPivotOn(part)) return -1;
-    if (attribute == 1) return TruncateToInteger(target->GetRotationPivotX(part));
-    return attribute == 2 ? TruncateToInteger(target->GetRotationPivotY(part)) : -1;
+    const DrawOptions* const options = FindOptions(*target, machine.partNumber);
+    if (!options || !options->pivoted) return -1;
+    if (attribute == 1) return TruncateToInteger(options->pivotX);
+    return attribute == 2 ? TruncateToInteger(options->pivotY) : -1;
 }
 
 void Command_SCLE(ZELKMachine& machine) {
     if (myDialect == Dialect::Mossbrook) {
         const int32_t pose = machine.FetchInteger();
         const float factor = machine.FetchFloat();
-        return TakeTarget(machine)->ScaleOwnImage(pose, factor, machine.partNumber);
+        return TakeTarget(machine)->ScaleOwnImage(pose, factor);
     }
     const float factor = machine.FetchFloat();
     const bool on = machine.FetchInteger() != 0;
-    TakeTarget(machine)->SetScale(factor, on, machine.partNumber);
+    TakeTarget(machine)->ChangeImages(machine.partNumber, Images,
+                                      [=](EntityImage& image) { image.SetScale(factor, on); });
 }
 float FloatRV_SCLE(ZELKMachine& machine) {
-    return GetTarget(machine)->GetScale(machine.partNumber);
+    const auto target = GetTarget(machine);
+    const DrawOptions* const options = FindOptions(*target, machine.partNumber);
+    return options && options->scaled && options->scale > 0 ? options->scale : 1;
 }
 void Command_STRC(ZELKMachine& machine) {
     const int32_t width = machine.FetchInteger();
     const int32_t height = machine.FetchInteger();
     const bool on = machine.FetchInteger() != 0;
-    TakeTarget(machine)->SetStretch(width, height, on, machine.partNumber);
+    TakeTarget(machine)->ChangeImages(machine.partNumber, Images, [=](EntityImage& image) {
+        image.SetStretch({width, height}, on);
+    });
 }
 
 // --- Around the image and through it ---
@@ -88,7 +107,8 @@ void Command_ALPH(ZELKMachine& machine) {
     int32_t transparency = machine.FetchInteger();
     int32_t on = machine.FetchInteger();
     if (myDialect == Dialect::Mossbrook) std::swap(transparency, on);
-    target->SetAlpha(transparency, on != 0, machine.partNumber);
+    target->ChangeImages(machine.partNumber, Agent::Reach::ImagesAndFronts,
+                         [=](EntityImage& image) { image.SetAlpha(transparency, on != 0); });
 }
 
 void Command_SHAD(ZELKMachine& machine) {
@@ -100,7 +120,9 @@ void Command_SHAD(ZELKMachine& machine) {
         x = WrappingSubtract(0, x);
         y = WrappingSubtract(0, y);
     }
-    TakeTarget(machine)->SetShadow(transparency, x, y, on);
+    TakeTarget(machine)->ChangeImages(Agent::EveryPart, Images, [=](EntityImage& image) {
+        image.SetShadow(transparency, {x, y}, on);
+    });
 }
 
 void Command_OUTL(ZELKMachine& machine) {
@@ -110,10 +132,12 @@ void Command_OUTL(ZELKMachine& machine) {
     const int32_t green = machine.FetchInteger();
     const int32_t blue = machine.FetchInteger();
     const int32_t thickness = myDialect == Dialect::Brinelings ? 1 : machine.FetchInteger();
-    if (on)
-        target->SetOutline(uint8_t(red), uint8_t(green), uint8_t(blue), thickness);
-    else
-        target->ClearOutline();
+    target->ChangeImages(Agent::EveryPart, Images, [=](EntityImage& image) {
+        if (on)
+            image.SetOutline(uint8_t(red), uint8_t(green), uint8_t(blue), thickness);
+        else
+            image.ClearOutline();
+    });
 }
 
 // The ends are places in the world. A line without length takes all lines away.
@@ -188,8 +212,9 @@ void Command_IMGE(ZELKMachine& machine) {
     if (target.GetHandle().IsCreature()) return;
     if (!IsPlainName(name)) ThrowRunError(RunError::OutOfRange);
     if (!IsFreeForScripts(name)) ThrowRunError(RunError::Message, DescribeOwnImage(name));
-    const FilePath file(name + (target->UsesWideImageFormat() ? ".s32" : ".s16"), ImagesDirectory);
-    target->SaveGallery(file);
+    const EntityImage* const image = target->FindImage(0);
+    const FilePath file(name + (image && image->UsesWideFormat() ? ".s32" : ".s16"), ImagesDirectory);
+    if (image) image->SaveGallery(file);
     if (file.Exists()) RememberMadeImage(file.GetPathForNewFile());
 }
 

@@ -38,10 +38,10 @@ int32_t IntegerRV_HGHT(ZELKMachine& machine) {
     return RoundToInteger(GetTarget(machine)->GetHeight());
 }
 int32_t IntegerRV_PWTH(ZELKMachine& machine) {
-    return RoundToInteger(GetTarget(machine)->GetPartWidth(machine.partNumber));
+    return RoundToInteger(GetTarget(machine)->GetPartSize(machine.partNumber).x);
 }
 int32_t IntegerRV_PHGT(ZELKMachine& machine) {
-    return RoundToInteger(GetTarget(machine)->GetPartHeight(machine.partNumber));
+    return RoundToInteger(GetTarget(machine)->GetPartSize(machine.partNumber).y);
 }
 
 // --- Distances ---

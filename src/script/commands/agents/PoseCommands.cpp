@@ -1,6 +1,7 @@
 #include <cstdlib>
 
 #include "agents/Agent.h"
+#include "display/entity/EntityImage.h"
 #include "script/commands/Handlers.h"
 #include "script/compiler/TokenReader.h"
 
@@ -84,7 +85,7 @@ void Command_FRAT(ZELKMachine& machine) {
     const int32_t rate = machine.FetchInteger();
     if (rate < 1 || rate > 255) ThrowRunError(RunError::BadFrameRate, rate);
     CheckPart(*target, machine.partNumber);
-    target->SetFrameRate(rate, machine.partNumber);
+    if (EntityImage* const image = target->FindImage(machine.partNumber)) image->SetAnimationRate(uint8_t(rate));
 }
 
 // Waits for the end of the animation.

@@ -37,7 +37,7 @@ void Command_CABP(ZELKMachine& machine) {
     const auto vehicle = GetTargetVehicle(machine);
     vehicle->cabinPlane = plane;
     // The passengers follow.
-    vehicle->SetPartPlane(vehicle->GetPlane(0), 0);
+    vehicle->ApplyPlane(vehicle->GetPlane(0));
 }
 int32_t IntegerRV_CABP(ZELKMachine& machine) {
     return GetTargetVehicle(machine)->cabinPlane;

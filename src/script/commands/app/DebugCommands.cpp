@@ -124,7 +124,7 @@ void Command_SHDR(ZELKMachine&) {
     GetDisplayEngine().ReloadShaders();
     GetAgentManager().ForEachAgent([](Agent& agent) {
         try {
-            if (agent.HasShader()) agent.UpdateShaders();
+            agent.UpdateShaders();
         } catch (const BasicException&) {
             // It is drawn without one.
         }
