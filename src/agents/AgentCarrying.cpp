@@ -5,6 +5,7 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
+#include "common/FoldIntoRange.h"
 #include "common/Numbers.h"
 #include "display/cameras/ZoomedView.h"
 #include "display/entity/EntityImage.h"
@@ -239,8 +240,6 @@ void Agent::ShiftIntoWrapRange(int32_t metaRoomId) {
     const MetaRoom* const metaRoom = theWorld->GetMap().GetMetaRoom(metaRoomId);
     const float centre = GetCentre().x;
     if (!metaRoom || !metaRoom->wraps || !std::isfinite(centre)) return;
-    float offset = std::fmod(centre - metaRoom->bounds.left, metaRoom->width);
-    if (offset < 0) offset += metaRoom->width;
-    if (offset == metaRoom->width) offset = 0;
-    Displace({metaRoom->bounds.left + offset - centre, 0});
+    // As exact as places are, and no more: the way of an agent depends on every bit.
+    Displace({FoldIntoRange<float>(centre, metaRoom->bounds.left, metaRoom->width) - centre, 0});
 }

@@ -1,7 +1,5 @@
 #include "agents/kinds/PointerAgent.h"
 
-#include <cmath>
-
 #include "agents/manager/AgentManager.h"
 #include "app/input/InputQueue.h"
 #include "common/Numbers.h"
@@ -23,10 +21,7 @@ constexpr int32_t TopmostPlane = 0x7FFFFFFF;
 // Into the range of a metaroom that wraps.
 Vector2 Fold(Vector2 point, int32_t metaRoomId) {
     const MetaRoom* const metaRoom = theWorld->GetMap().GetMetaRoom(metaRoomId);
-    if (!metaRoom || !metaRoom->wraps || !std::isfinite(point.x)) return point;
-    float place = std::fmod(point.x - metaRoom->bounds.left, metaRoom->width);
-    if (place < 0) place += metaRoom->width;
-    point.x = metaRoom->bounds.left + (place < metaRoom->width ? place : 0);
+    if (metaRoom && metaRoom->wraps) point.x = metaRoom->FoldX(point.x);
     return point;
 }
 

@@ -83,12 +83,7 @@ Point Camera::ClampPosition(Point wanted) const {
         return int32_t(std::max(std::min(place, first + length - view), first));
     };
     const WrapBand band = FindWrapBand();
-    if (!band.Wraps()) {
-        wanted.x = clamp(wanted.x, origin.x, layer.pixelSize.width, size.width);
-    } else {
-        const int64_t distance = (int64_t(wanted.x) - band.left) % band.period;
-        wanted.x = int32_t(band.left + (distance < 0 ? distance + band.period : distance));
-    }
+    wanted.x = band.Wraps() ? band.Fold(wanted.x) : clamp(wanted.x, origin.x, layer.pixelSize.width, size.width);
     wanted.y = clamp(wanted.y, origin.y, layer.pixelSize.height, size.height);
     return wanted;
 }

@@ -127,12 +127,7 @@ void MainCamera::ZoomBy(float factor, Point anchor) {
 }
 
 Point MainCamera::ScreenToWorld(Point point) const {
-    point = {WrappingAdd(point.x, viewRect.left), WrappingAdd(point.y, viewRect.top)};
-    if (const WrapBand band = FindWrapBand(); band.Wraps()) {
-        const int64_t distance = (int64_t(point.x) - band.left) % band.period;
-        point.x = int32_t(band.left + (distance < 0 ? distance + band.period : distance));
-    }
-    return point;
+    return {FindWrapBand().Fold(WrappingAdd(point.x, viewRect.left)), WrappingAdd(point.y, viewRect.top)};
 }
 
 Vector2 MainCamera::ScreenToWorldF(Vector2 point) const {

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "common/FoldIntoRange.h"
+
 namespace {
 
 int64_t DivideDown(int64_t distance, int64_t period) {
@@ -9,6 +11,10 @@ int64_t DivideDown(int64_t distance, int64_t period) {
 }
 
 }  // namespace
+
+int32_t WrapBand::Fold(int32_t x) const {
+    return Wraps() ? int32_t(FoldIntoRange<double>(x, left, period)) : x;
+}
 
 double WrapBand::FindNearest(double x, double centre) const {
     if (!Wraps() || !std::isfinite(x)) return x;

@@ -11,6 +11,8 @@ struct WrapBand {
 
     bool Wraps() const { return period > 0; }
     int64_t GetRight() const { return int64_t(left) + period; }
+    // Brings a place into the band.
+    int32_t Fold(int32_t x) const;
     // Of all copies of the place, the one nearest to the centre.
     double FindNearest(double x, double centre) const;
 };

@@ -100,7 +100,7 @@ static Vector2 Normalise(Vector2 vector) {
     return length > 0 ? Vector2{vector.x / length, vector.y / length} : Vector2();
 }
 
-static Vector2 Reflect(Vector2 motion, Vector2 axis) {
+Vector2 Reflect(Vector2 motion, Vector2 axis) {
     const float squaredLength = Dot(axis, axis);
     return squaredLength > 0 ? axis * (2 * Dot(motion, axis) / squaredLength) - motion : -motion;
 }

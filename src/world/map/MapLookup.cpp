@@ -4,6 +4,7 @@
 #include <numbers>
 #include <utility>
 
+#include "common/FoldIntoRange.h"
 #include "common/Numbers.h"
 #include "world/map/Map.h"
 
@@ -82,9 +83,7 @@ bool Map::FindRoomsAtPoint(Vector2 point, RoomsAtPoint& found) const {
 float MetaRoom::FoldX(float x) const {
     const double left = bounds.left, period = width;
     if (!std::isfinite(x) || !std::isfinite(left) || !(period > 0) || !std::isfinite(period)) return x;
-    double offset = std::fmod(x - left, period);
-    if (offset < 0) offset += period;
-    return float(left + (offset < period ? offset : 0));
+    return float(FoldIntoRange<double>(x, left, period));
 }
 
 bool Map::FindRoomsAtPointInMetaRoom(int32_t metaRoomId, Vector2 point, RoomsAtPoint& found) const {

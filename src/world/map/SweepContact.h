@@ -49,6 +49,9 @@ struct CornerBounce {
     bool isSingle = false;  // false when several doors took part
 };
 
+// The motion of a body that is thrown back about the axis and loses nothing.
+Vector2 Reflect(Vector2 motion, Vector2 axis);
+
 // Runs the ray against the segment; true when it comes nearer than a tenth of a pixel. Gives where the ray stops and
 // the point of the segment that it met.
 bool RayHitWithClearance(Vector2 origin, Vector2 ray, Vector2 segmentStart, Vector2 segment, Vector2& stop,
