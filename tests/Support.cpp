@@ -64,7 +64,7 @@ UserSetting::~UserSetting() {
 
 void LoadLanguage() {
     if (!theZELKDescription.GetTables().empty()) return;
-    RegisterLanguageTables(theZELKDescription, {0, "2.296 (LX 7.16)", ""});
+    RegisterLanguageTables(theZELKDescription, {Dialect::Standard, "2.296 (LX 7.16)", ""});
     RegisterNetworkWords(theZELKDescription);
     FillDispatchTables(theZELKDescription);
 }

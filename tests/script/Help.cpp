@@ -17,7 +17,7 @@ namespace {
 const ZELKDescription& GetWholeLanguage() {
     static const ZELKDescription language = [] {
         ZELKDescription description;
-        RegisterLanguageTables(description, {0, "2.296 (LX 7.16)", ""});
+        RegisterLanguageTables(description, {Dialect::Standard, "2.296 (LX 7.16)", ""});
         RegisterNetworkWords(description);
         return description;
     }();
