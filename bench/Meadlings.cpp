@@ -14,6 +14,7 @@
 #include "creature/genome/GenomeSlots.h"
 #include "persistence/DirectoryManager.h"
 #include "platform/Process.h"
+#include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
 #include "script/language/SyntaxFile.h"
 #include "script/language/ZELKDescription.h"

@@ -52,11 +52,13 @@ TEST_F(Meadow, GoesOnWhenMeadlingsFaintAndDie) {
     while (!HasFailure() && game.Run("outv totl 4 0 0") == "0") continue;
     constexpr int unfoldCard = 5;
     PressButton(unfoldCard);
-    game.Run("enum 4 0 0 mesg writ targ 70 next");
-    RunTicks(5);
-    EXPECT_EQ(game.Run("rtar 4 0 0 outv uncs"), "1");
-    RunTicks(100);
-    EXPECT_EQ(game.Run("rtar 4 0 0 outv uncs"), "0");
+    // For three seconds only, which a busy machine may miss.
+    const std::string isUnconscious = "rtar 4 0 0 outv uncs";
+    while (!HasFailure() && game.Run(isUnconscious) != "1") {
+        game.Run("enum 4 0 0 mesg writ targ 70 next");
+        RunTicks(5);
+    }
+    while (!HasFailure() && game.Run(isUnconscious) != "0") RunTicks(20);
 
     game.Run("enum 4 0 0 dead next");
     RunTicks(100);

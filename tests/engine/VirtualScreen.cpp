@@ -46,6 +46,9 @@ VirtualScreen::VirtualScreen() {
     setenv("ASAN_OPTIONS", "detect_leaks=0", 1);
     display = Find<void*(const char*)>("XOpenDisplay")(name.c_str());
     if (!display) throw std::runtime_error("Xvfb does not run");
+    // A window may go while it is asked about.
+    using ErrorHandler = int(void*, void*);
+    Find<void*(ErrorHandler*)>("XSetErrorHandler")([](void*, void*) { return 0; });
 }
 
 void VirtualScreen::End() {
