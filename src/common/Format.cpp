@@ -136,7 +136,7 @@ bool FormatInto(std::string& result, std::string_view format, std::span<const Fo
         at = mark + 1;
         Placeholder placeholder;
         const bool isPlaceholder = ReadPlaceholder(format, at, placeholder);
-        if (isPlaceholder && placeholder.letter == '%') {
+        if (isPlaceholder && placeholder.letter == '%' && at == mark + 2) {
             result += '%';
         } else if (isPlaceholder && nextArgument < arguments.size() &&
                    AppendArgument(result, placeholder, arguments[nextArgument])) {

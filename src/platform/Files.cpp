@@ -121,6 +121,11 @@ class UnfinishedFile {
   public:
     explicit UnfinishedFile(std::string finalPath) : target(std::move(finalPath)) {
         static std::atomic<unsigned> count;
+        // The system reads no further than such a byte, and every name would be taken.
+        if (target.find('\0') != std::string::npos) {
+            errno = EINVAL;
+            return;
+        }
         do {
             path = GetParent(target) + std::string(unfinishedPrefix) + std::to_string(getpid()) + "-" +
                    std::to_string(count++);
@@ -167,7 +172,7 @@ class UnfinishedFile {
   private:
     std::string target;
     std::string path;
-    int descriptor;
+    int descriptor = -1;
 };
 
 // The letters stand for themselves, "?" for one character, "*" for any run. Both in upper case.

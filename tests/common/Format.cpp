@@ -30,6 +30,7 @@ TEST(Format, WhatDoesNotFitStaysAsItIsWritten) {
     // The rest is formatted, and no argument is lost to what nobody meant as a placeholder.
     EXPECT_EQ(FormatText("TARG is 100% missing in %s, %d times", "frog", 3), "TARG is 100% missing in frog, 3 times");
     EXPECT_EQ(FormatText("%d %d", 1), "1 %d");
+    EXPECT_EQ(FormatText("5%-10% and %d", 7), "5%-10% and 7");
 }
 
 TEST(Format, MessagesEndAfter4095Characters) {

@@ -52,7 +52,7 @@ TEST_F(Meadow, GoesOnWhenMeadlingsFaintAndDie) {
     while (!HasFailure() && game.Run("outv totl 4 0 0") == "0") continue;
     constexpr int unfoldCard = 5;
     PressButton(unfoldCard);
-    // For three seconds only, which a busy machine may miss.
+    // For a moment only, which a busy machine may miss.
     const std::string isUnconscious = "rtar 4 0 0 outv uncs";
     while (!HasFailure() && game.Run(isUnconscious) != "1") {
         game.Run("enum 4 0 0 mesg writ targ 70 next");

@@ -186,6 +186,9 @@ TEST(Files, ReplacesWholeFilesOrLeavesThemAlone) {
     EXPECT_FALSE(WriteWholeFile(folder / "taken", "x"));
     EXPECT_FALSE(WriteWholeFile(folder / "missing/file", "x"));
     EXPECT_EQ(errno, ENOENT);
+    // The system would take these for the folder itself and for "a".
+    for (const char* const rest : {"/b", "b"}) EXPECT_FALSE(WriteWholeFile(folder / "a" + '\0' + rest, "x"));
+    EXPECT_FALSE(fs::exists(folder / "a"));
     // No room for the new file, as on a full disk: nothing changes and nothing is left over.
     rlimit limit;
     ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &limit), 0);

@@ -67,7 +67,7 @@ void ExpressiveFaculty::UpdateEyes() {
     const LifeFaculty::LifeState state = creature->GetLifeFaculty().GetLifeState();
     bool areOpen = false;
     if (state == LifeFaculty::Awake || state == LifeFaculty::Zombie)
-        areOpen = uint32_t(18 - tiredness) * (NextRandom() >> 17) >= 32768;
+        areOpen = uint32_t(WrappingSubtract(18, tiredness)) * (NextRandom() >> 17) >= 32768;
     creature->SetEyesOpen(areOpen ? 1 : 0);
 }
 
