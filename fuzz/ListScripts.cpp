@@ -91,8 +91,9 @@ class ListScriptWriter {
     std::string_view choices;
 };
 
+// Texts count by their letters: each time that one is written into a list and back, its quotes grow.
 size_t CountElements(const ZELKVar& value) {
-    size_t count = 1;
+    size_t count = value.IsString() ? value.GetString().size() + 1 : 1;
     if (value.IsList())
         for (const ZELKVar& element : value.GetList()) count += CountElements(element);
     return count;
@@ -112,7 +113,7 @@ void Run(const std::string& input) {
     if (!script) std::abort();
     ZELKMachine machine;
     machine.StartScript(*script, AgentHandle(), ZELKVar(AgentHandle()), ZELKVar(), ZELKVar());
-    // A list that holds itself several times grows and grows.
+    // A list that holds itself several times grows and grows; so does a text of lists.
     constexpr size_t mostElements = 100'000;
     for (int32_t steps = 0; steps < 2000 && !machine.IsStopped(); ++steps) {
         try {
