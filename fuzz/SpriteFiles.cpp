@@ -53,10 +53,10 @@ void Use(Bitmap& bitmap) {
     std::vector<uint32_t> picture(bitmap.GetPixelCount());
     bitmap.ExportRgba(picture.data(), nullptr);
     for (int32_t y = -1; y <= bitmap.GetHeight(); y += 3) bitmap.IsTransparentAt(y % 7, y);
-    Bitmap picture;
-    picture.SetSize(bitmap.GetWidth(), bitmap.GetHeight());
-    picture.SetPixels(std::make_unique<uint16_t[]>(bitmap.GetPixelCount()));
-    DrawBitmapOntoBitmap(picture, {0, 0}, bitmap);
+    Bitmap target;
+    target.SetSize(bitmap.GetWidth(), bitmap.GetHeight());
+    target.SetPixels(std::make_unique<uint16_t[]>(bitmap.GetPixelCount()));
+    DrawBitmapOntoBitmap(target, {0, 0}, bitmap);
     bitmap.ConvertPixelFormat(PixelFormat::Rgb555, PixelFormat::Rgb565);
 }
 

@@ -19,7 +19,7 @@
 namespace {
 
 // No sound chain of carriers is as long.
-constexpr int32_t LongestCarrierChain = 64;
+constexpr int32_t longestCarrierChain = 64;
 
 }  // namespace
 
@@ -173,7 +173,7 @@ void Agent::AddDefaultHandlePoints() {
 
 bool Agent::HangsOn(const Agent& other) const {
     const Agent* agent = this;
-    for (int32_t step = 0; step < LongestCarrierChain; ++step) {
+    for (int32_t step = 0; step < longestCarrierChain; ++step) {
         if (agent == &other) return true;
         agent = agent->carrier.Get();
         if (!agent) return false;
@@ -183,7 +183,7 @@ bool Agent::HangsOn(const Agent& other) const {
 
 AgentHandle Agent::FindEnclosingVehicle() const {
     AgentHandle vehicle = carrier;
-    for (int32_t step = 0; step < LongestCarrierChain && vehicle.IsValid(); ++step) {
+    for (int32_t step = 0; step < longestCarrierChain && vehicle.IsValid(); ++step) {
         if (vehicle.IsVehicle() && !vehicle.Get()->TestAttributes(OpenAirCabin)) return vehicle;
         vehicle = AgentHandle(vehicle.Get()->carrier);
     }

@@ -10,14 +10,14 @@
 namespace {
 
 // Agents may carry and follow one another in a circle.
-constexpr int32_t DeepestRefresh = 32;
+constexpr int32_t deepestRefresh = 32;
 int32_t refreshDepth = 0;
 
 }  // namespace
 
 int32_t Agent::GetDrawingLayer() const {
     const Agent* agent = this;
-    for (int32_t step = 0; step < DeepestRefresh && agent; ++step) {
+    for (int32_t step = 0; step < deepestRefresh && agent; ++step) {
         switch (agent->movementStatus) {
             case InVehicle:
             case Carried:
@@ -45,7 +45,7 @@ void Agent::SetDrawingLayer(int32_t layer) {
 }
 
 void Agent::RefreshDrawingLayer() {
-    if (garbage || refreshDepth >= DeepestRefresh) return;
+    if (garbage || refreshDepth >= deepestRefresh) return;
     ++refreshDepth;
     drawingLayer = GetDrawingLayer();
     SetDrawingLayer(drawingLayer);
@@ -79,7 +79,7 @@ void Agent::ApplyPlane(int32_t plane) {
 
 void Agent::ApplyPlaneTo(const AgentHandle& passenger, int32_t plane) {
     Agent* const agent = passenger.Get();
-    if (!agent || plane == -1 || refreshDepth >= DeepestRefresh) return;
+    if (!agent || plane == -1 || refreshDepth >= deepestRefresh) return;
     ++refreshDepth;
     agent->ApplyPlane(plane);
     --refreshDepth;

@@ -80,15 +80,15 @@ bool Agent::GetSoundPlacement(int32_t& volume, int32_t& pan) const {
 void Agent::PlayControlledSound(const std::string& name, bool isLooping) {
     if (!theSoundManager) return;
     int32_t volume, pan;
-    SoundHandle handle = NoSound;
+    SoundHandle handle = noSound;
     if (GetSoundPlacement(volume, pan)) {
         SoundSample* const sample = theSoundManager->FindOrLoadSample(name);
         if (!sample) return;
         handle = theSoundManager->StartChannel(*sample, volume, pan, isLooping, true);
     }
     // One that goes on can still be heard later.
-    if (handle == NoSound && !isLooping) return;
-    if (soundHandle != NoSound) theSoundManager->FadeOut(soundHandle);
+    if (handle == noSound && !isLooping) return;
+    if (soundHandle != noSound) theSoundManager->FadeOut(soundHandle);
     soundHandle = handle;
     soundName = name;
     soundLoops = isLooping;
@@ -96,9 +96,9 @@ void Agent::PlayControlledSound(const std::string& name, bool isLooping) {
 }
 
 void Agent::StopControlledSound(bool fade) {
-    if (theSoundManager && soundHandle != NoSound)
+    if (theSoundManager && soundHandle != noSound)
         fade ? theSoundManager->FadeOut(soundHandle) : theSoundManager->StopChannel(soundHandle);
-    soundHandle = NoSound;
+    soundHandle = noSound;
     soundName.clear();
     soundLoops = false;
 }
@@ -106,7 +106,7 @@ void Agent::StopControlledSound(bool fade) {
 void Agent::UpdateControlledSound() {
     if (soundName.empty() || !theSoundManager) return;
     int32_t volume, pan;
-    if (soundHandle == NoSound) {
+    if (soundHandle == noSound) {
         if (GetSoundPlacement(volume, pan)) ResumeControlledSound(volume, pan);
         return;
     }
@@ -117,7 +117,7 @@ void Agent::UpdateControlledSound() {
     }
     // Out of hearing, or over. Its channel belongs to the agent until it is stopped.
     theSoundManager->StopChannel(soundHandle);
-    soundHandle = NoSound;
+    soundHandle = noSound;
     if (!soundLoops) soundName.clear();
 }
 

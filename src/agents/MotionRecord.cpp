@@ -8,30 +8,30 @@
 
 namespace {
 
-constexpr float HalfTurn = std::numbers::pi_v<float>;
-constexpr float WholeTurn = 2 * HalfTurn;
+constexpr float halfTurn = std::numbers::pi_v<float>;
+constexpr float wholeTurn = 2 * halfTurn;
 
 float LimitToOneTurn(float radians) {
-    constexpr float manyTurns = 1000 * WholeTurn;
+    constexpr float manyTurns = 1000 * wholeTurn;
     if (!std::isfinite(radians)) return 0;
-    if (std::abs(radians) > manyTurns) radians = std::fmod(radians, WholeTurn);
-    while (radians >= WholeTurn) radians -= WholeTurn;
-    while (radians < 0) radians += WholeTurn;
+    if (std::abs(radians) > manyTurns) radians = std::fmod(radians, wholeTurn);
+    while (radians >= wholeTurn) radians -= wholeTurn;
+    while (radians < 0) radians += wholeTurn;
     // The sum with a very small angle is a whole turn again.
-    return radians < WholeTurn ? radians : 0;
+    return radians < wholeTurn ? radians : 0;
 }
 
 }  // namespace
 
 void Heading::Set(float radians) {
     angle = LimitToOneTurn(radians);
-    const float fromEast = HalfTurn / 2 - (std::isfinite(radians) ? radians : 0);
+    const float fromEast = halfTurn / 2 - (std::isfinite(radians) ? radians : 0);
     direction = {std::cos(fromEast), -std::sin(fromEast)};
 }
 
 void MotionRecord::Advance() {
     facing.Set(LimitToOneTurn(facing.angle + angularVelocity.angle));
-    const float turn = angularVelocity.angle <= HalfTurn ? angularVelocity.angle : angularVelocity.angle - WholeTurn;
+    const float turn = angularVelocity.angle <= halfTurn ? angularVelocity.angle : angularVelocity.angle - wholeTurn;
     angularVelocity.Set(LimitToOneTurn(turn * (1 - angularDamping)));
     sidewaysVelocity *= 1 - sidewaysDamping;
     forwardVelocity *= 1 - forwardDamping;
@@ -51,7 +51,7 @@ void MotionRecord::SetWorldVelocity(Vector2 velocity) {
 }
 
 int32_t MotionRecord::GetRotationIndex() const {
-    const int32_t index = TruncateToInteger(std::floor(facing.angle / WholeTurn * float(rotationCount) + 0.5f));
+    const int32_t index = TruncateToInteger(std::floor(facing.angle / wholeTurn * float(rotationCount) + 0.5f));
     return index == rotationCount ? 0 : index;
 }
 

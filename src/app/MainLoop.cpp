@@ -28,7 +28,7 @@
 
 namespace {
 
-constexpr uint64_t Millisecond = 1'000'000;
+constexpr uint64_t millisecond = 1'000'000;
 
 // 0 when SDL has no number left for it.
 uint32_t GetWakeEvent() {
@@ -110,7 +110,7 @@ void MainLoop::RunPass() {
     const bool presentedBefore = presented;
     passStart = SDL_GetTicksNS();
     const uint64_t previousTime = std::exchange(passTime, ChoosePassTime());
-    const double elapsed = double(passTime - previousTime) / Millisecond;
+    const double elapsed = double(passTime - previousTime) / millisecond;
     HandleWaitingEvents();
     ServeWindow();
     const bool ticked = ticks.Run(elapsed);
@@ -185,9 +185,9 @@ void MainLoop::DrawFrame(bool ticked) {
 
     const bool wantsFrame = app.myDisplayRendering || app.myRefreshDisplayAtEndOfTick;
     if (wantsFrame && !app.myFatalLoadFailure && !app.myWindowHidden) {
-        const bool showsToolsWork = toolServed && start - lastPresent >= uint64_t(app.myBaseTickInterval) * Millisecond;
+        const bool showsToolsWork = toolServed && start - lastPresent >= uint64_t(app.myBaseTickInterval) * millisecond;
         const bool refreshes = std::exchange(app.myRefreshDisplayAtEndOfTick, false);
-        const double step = std::min(double(newFrameTime - frameTime) / Millisecond, 100.0);
+        const double step = std::min(double(newFrameTime - frameTime) / millisecond, 100.0);
         GetMainCamera().Update(float(step), app.myWorldRunning,
                                eventHandled || showsToolsWork || refreshes || (ticked && HasPictureChanged()));
     }
@@ -208,9 +208,9 @@ void MainLoop::DrawFrame(bool ticked) {
 void MainLoop::ReportStall(uint64_t drawingTime) const {
     static const bool isWanted = std::getenv("OZM_LOOP_STALL") != nullptr;
     const uint64_t duration = SDL_GetTicksNS() - passStart;
-    if (!isWanted || duration <= 50 * Millisecond) return;
-    std::cerr << "[loopstall] iter=" << double(duration) / Millisecond
-              << "ms present=" << double(drawingTime) / Millisecond << "ms occluded=" << GetApp().myWindowHidden
+    if (!isWanted || duration <= 50 * millisecond) return;
+    std::cerr << "[loopstall] iter=" << double(duration) / millisecond
+              << "ms present=" << double(drawingTime) / millisecond << "ms occluded=" << GetApp().myWindowHidden
               << " presented=" << presented << " fastticks=" << GetApp().myFastestTicks << std::endl;
 }
 
@@ -229,9 +229,9 @@ void MainLoop::WaitForNextPass(bool presentedBefore) {
     const App& app = GetApp();
     DisplayEngine& display = GetDisplayEngine();
     const uint64_t refreshPeriod = display.GetRefreshPeriod();
-    uint64_t length = app.myMaxFPS > 0 ? 1000 * Millisecond / uint64_t(app.myMaxFPS) : 0;
+    uint64_t length = app.myMaxFPS > 0 ? 1000 * millisecond / uint64_t(app.myMaxFPS) : 0;
     if (!pacedByDisplay) length = std::max(length, refreshPeriod);
-    if (app.myWindowHidden) length = uint64_t(app.myBaseTickInterval) * Millisecond;
+    if (app.myWindowHidden) length = uint64_t(app.myBaseTickInterval) * millisecond;
 
     const uint64_t deadline = passTime + length;
     const uint64_t now = SDL_GetTicksNS();
@@ -255,10 +255,10 @@ bool MainLoop::WaitForEvents(uint64_t deadline) {
         return !wakeSignal.try_acquire_for(length);
     }
     if (GetWakeEvent() == 0) return true;
-    for (uint64_t now = SDL_GetTicksNS(); now + Millisecond <= deadline; now = SDL_GetTicksNS()) {
+    for (uint64_t now = SDL_GetTicksNS(); now + millisecond <= deadline; now = SDL_GetTicksNS()) {
         if (theRequestChannel.IsRequestPending()) return false;
         SDL_Event event;
-        if (!SDL_WaitEventTimeout(&event, int32_t((deadline - now) / Millisecond))) return true;
+        if (!SDL_WaitEventTimeout(&event, int32_t((deadline - now) / millisecond))) return true;
         if (event.type == GetWakeEvent()) return false;
         HandleEvent(event);
         eventHandled = true;

@@ -90,7 +90,7 @@ void ShowProgress(EntityImage& indicator, int32_t group) {
 
 // A world is mostly written within a moment. A bar that comes and goes would only make the view blink, so it waits.
 struct QuietWriting {
-    static constexpr uint64_t longest = 1'000'000'000;  // in nanoseconds
+    static constexpr uint64_t Longest = 1'000'000'000;  // in nanoseconds
     uint64_t start = SDL_GetTicksNS();
     uint32_t steps = 0;
 };
@@ -126,7 +126,7 @@ void App::AdvanceProgress(uint32_t steps) {
     if (!myProgressIndicator || !HasWorldWithProgress()) return;
     if (quietWriting) {
         quietWriting->steps += steps;
-        if (SDL_GetTicksNS() - quietWriting->start < QuietWriting::longest) return;
+        if (SDL_GetTicksNS() - quietWriting->start < QuietWriting::Longest) return;
         steps = std::exchange(quietWriting, std::nullopt)->steps;
         ShowProgress(*myProgressIndicator, WritingProgress);
         GetDisplayEngine().StartProgress(GetAgentManager().CountByClassifier({}));

@@ -62,7 +62,7 @@ std::string ReadFile(const std::string& path) {
 
 // "ab" becomes "abab".
 std::string MakeChunkType(const std::string& wanted) {
-    if (wanted.empty()) return std::string(CreatureChunks::usualType);
+    if (wanted.empty()) return std::string(CreatureChunks::UsualType);
     return (wanted + wanted + wanted + wanted).substr(0, 4);
 }
 

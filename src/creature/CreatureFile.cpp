@@ -6,7 +6,7 @@
 #include "persistence/QuillarksArchive.h"
 
 std::string CreatureChunks::GetSuffix(std::string_view type) {
-    return type == usualType || type == starterType ? std::string() : "." + std::string(type);
+    return type == UsualType || type == StarterType ? std::string() : "." + std::string(type);
 }
 
 std::string WriteHistories(const std::vector<CreatureHistory>& histories) {

@@ -14,7 +14,7 @@
 class CreatureChunks {
   public:
     // Of four characters. These have no suffix.
-    static constexpr std::string_view usualType = "EXPC", starterType = "SFAM";
+    static constexpr std::string_view UsualType = "EXPC", StarterType = "SFAM";
     static std::string GetSuffix(std::string_view type);
 
     CreatureChunks(std::string mainName, std::string_view type) : main(std::move(mainName)), suffix(GetSuffix(type)) {}

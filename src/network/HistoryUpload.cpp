@@ -10,7 +10,7 @@
 namespace {
 
 constexpr std::chrono::seconds patience(120);
-constexpr size_t LongestUpload = 65536;
+constexpr size_t longestUpload = 65536;
 
 // Others concern only the world where they have happened.
 bool IsUploaded(const LifeEvent& event) {
@@ -98,7 +98,7 @@ void HistoryUpload::Step(CreatureHistories& histories, const std::string& user) 
     if (!history.warpVeteran || !HasNews(history) || tooLong.contains(cursor)) return;
     StampUser(history, user);
     const std::string message = MakeUpload(history);
-    if (message.size() > LongestUpload) {
+    if (message.size() > longestUpload) {
         LogNetworkTrouble("The history of " + cursor + " is too long for the server");
         tooLong.insert(cursor);
         return;

@@ -30,11 +30,11 @@ struct Envelope {
 };
 static_assert(sizeof(Envelope) == 12);
 
-constexpr int32_t ChannelOfUsers = 1;
+constexpr int32_t channelOfUsers = 1;
 // Together with all that stands in front of it, a file must fit into one message.
-constexpr int64_t LongestFile = 16777180;
+constexpr int64_t longestFile = 16777180;
 // The connection fails when too much waits in it.
-constexpr uint64_t MostUnderWay = 32 * 1024 * 1024;
+constexpr uint64_t mostUnderWay = 32 * 1024 * 1024;
 
 }  // namespace
 
@@ -87,7 +87,7 @@ void NetManager::PumpIncoming() {
     while (auto message = client.TakeMessage()) {
         const auto envelope = Envelope::Read(message->data);
         const bool isFromSomebody = message->sender.IsValid() || message->sender == ZandorId();
-        if (message->channel != ChannelOfUsers || !isFromSomebody || !envelope) continue;
+        if (message->channel != channelOfUsers || !isFromSomebody || !envelope) continue;
         if (envelope->kind == Envelope::Script)
             scriptMessages.push_back({FormatUserId(message->sender), message->data.substr(sizeof(Envelope))});
         if (envelope->kind == Envelope::File && !StoreFile(*message)) {
@@ -131,7 +131,7 @@ void NetManager::SendOutbox() {
     for (const platform::DirectoryEntry& file : *files) {
         const std::string path = warpOutDirectory + file.name;
         if (file.isDirectory || filesUnderWay.contains(path)) continue;
-        if (client.GetSentCount() - client.GetDeliveredCount() > MostUnderWay) return;
+        if (client.GetSentCount() - client.GetDeliveredCount() > mostUnderWay) return;
         SendFile(path);
     }
 }
@@ -142,7 +142,7 @@ void NetManager::SendFile(const std::string& path) {
         return Report(path, "[VOREL] NetManager: Not sending warp with invalid destination in filename ");
     const auto info = platform::GetFileInfo(path);
     if (!info) return Report(path, "[VOREL] NetManager: Could not stat outbox file ");
-    if (info->size > LongestFile) return Report(path, "[VOREL] NetManager: Outbox file too large for Zandor message ");
+    if (info->size > longestFile) return Report(path, "[VOREL] NetManager: Outbox file too large for Zandor message ");
     const auto content = platform::ReadWholeFile(path);
     if (!content || int64_t(content->size()) != info->size) return;
     if (client.SendMessage(recipient, Envelope{.kind = Envelope::File}.Write().append(*content)))

@@ -37,31 +37,31 @@ size_t FindEnd(std::string_view text, size_t characters) {
 DialogLayout::DialogLayout(const Question& question, int maximumWidth, int maximumHeight) {
     const auto addButton = [&](const std::string& text, int space) {
         const std::string label = ForDisplay(text);
-        const int labelWidth = CountCharacters(label) * letterWidth;
+        const int labelWidth = CountCharacters(label) * LetterWidth;
         const int wanted = std::max(labelWidth + space, smallestButton);
-        buttons.push_back({label, 0, 0, std::min(wanted, maximumWidth - 2 * margin), buttonHeight, labelWidth});
+        buttons.push_back({label, 0, 0, std::min(wanted, maximumWidth - 2 * Margin), buttonHeight, labelWidth});
     };
-    for (const std::string& button : question.buttons) addButton(button, 3 * letterWidth);
+    for (const std::string& button : question.buttons) addButton(button, 3 * LetterWidth);
     hasMark = question.ticked && !question.tickLabel.empty();
-    if (hasMark) addButton(question.tickLabel, 4 * letterWidth);
+    if (hasMark) addButton(question.tickLabel, 4 * LetterWidth);
 
-    BreakLines(ForDisplay(question.text), size_t(std::max((maximumWidth - 2 * margin) / letterWidth, 1)));
+    BreakLines(ForDisplay(question.text), size_t(std::max((maximumWidth - 2 * Margin) / LetterWidth, 1)));
     int widest = 0;
-    for (const std::string& line : lines) widest = std::max(widest, CountCharacters(line) * letterWidth);
+    for (const std::string& line : lines) widest = std::max(widest, CountCharacters(line) * LetterWidth);
     int row = -gap;
     for (size_t i = 0; i < question.buttons.size(); ++i) row += buttons[i].width + gap;
-    width = std::min(std::max(widest, row) + 2 * margin, maximumWidth);
+    width = std::min(std::max(widest, row) + 2 * Margin, maximumWidth);
 
     PlaceButtons(0);
     const int rows = buttons.empty() ? 0 : std::ranges::max(buttons, {}, &Button::y).y + buttonHeight;
-    const auto most = size_t(std::max((maximumHeight - 3 * margin - rows) / lineHeight, 1));
+    const auto most = size_t(std::max((maximumHeight - 3 * Margin - rows) / LineHeight, 1));
     if (lines.size() > most) {
         lines.resize(most);
         lines.back() = "...";
     }
-    const int textHeight = int(lines.size()) * lineHeight;
-    PlaceButtons(2 * margin + textHeight);
-    height = 3 * margin + textHeight + rows;
+    const int textHeight = int(lines.size()) * LineHeight;
+    PlaceButtons(2 * Margin + textHeight);
+    height = 3 * Margin + textHeight + rows;
 }
 
 void DialogLayout::BreakLines(std::string_view text, size_t longest) {
@@ -84,14 +84,14 @@ void DialogLayout::PlaceButtons(int top) {
     auto last = buttons.end();
     if (hasMark) {
         --last;
-        last->x = margin;
+        last->x = Margin;
         last->y = top;
         top += buttonHeight + gap;
     }
     for (auto first = buttons.begin(); first != last; top += buttonHeight + gap) {
         int row = first->width;
         auto next = first + 1;
-        for (; next != last && row + gap + next->width <= width - 2 * margin; ++next) row += gap + next->width;
+        for (; next != last && row + gap + next->width <= width - 2 * Margin; ++next) row += gap + next->width;
         for (int x = (width - row) / 2; first != next; ++first) {
             first->x = x;
             first->y = top;

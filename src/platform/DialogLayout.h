@@ -11,10 +11,10 @@ struct Question;
 // Where the parts of a dialog stand, in pixels of its letters. Lines break and buttons go into more rows, so that all
 // of it fits into the given size; a text that is longer still ends in three dots.
 struct DialogLayout {
-    static constexpr int letterWidth = 8;
-    static constexpr int letterHeight = 16;
-    static constexpr int lineHeight = 18;
-    static constexpr int margin = 16;
+    static constexpr int LetterWidth = 8;
+    static constexpr int LetterHeight = 16;
+    static constexpr int LineHeight = 18;
+    static constexpr int Margin = 16;
 
     struct Button {
         std::string label;

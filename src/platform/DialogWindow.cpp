@@ -212,7 +212,7 @@ class DialogWindow {
             SetColour(number == focus ? focusFrame : paleInk);
             SDL_RenderRect(renderer, &frame);
         }
-        const int top = button.y + (button.height - DialogLayout::letterHeight) / 2;
+        const int top = button.y + (button.height - DialogLayout::LetterHeight) / 2;
         int left = button.x + std::max(button.width - button.labelWidth, 0) / 2;
         if (IsMark(number)) {
             const SDL_FRect box = {float(button.x + 6), float(top + 1), 13, 13};
@@ -229,10 +229,10 @@ class DialogWindow {
         SDL_SetRenderScale(renderer, scale, scale);
         SetColour(paper);
         SDL_RenderClear(renderer);
-        int y = DialogLayout::margin;
+        int y = DialogLayout::Margin;
         for (const std::string& line : layout.lines) {
-            DrawLetters(DialogLayout::margin, y, line, ink);
-            y += DialogLayout::lineHeight;
+            DrawLetters(DialogLayout::Margin, y, line, ink);
+            y += DialogLayout::LineHeight;
         }
         for (size_t i = 0; i < layout.buttons.size(); ++i) DrawButton(i);
         SDL_RenderPresent(renderer);

@@ -70,26 +70,26 @@ namespace {
 class SignalStack {
   public:
     SignalStack() {
-        void* const memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+        void* const memory = mmap(nullptr, Size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
         if (memory == MAP_FAILED) return;
         stack_t stack{};
         stack.ss_sp = memory;
-        stack.ss_size = size;
+        stack.ss_size = Size;
         if (sigaltstack(&stack, &previous) == 0)
             own = memory;
         else
-            munmap(memory, size);
+            munmap(memory, Size);
     }
     ~SignalStack() {
         if (!own) return;
         sigaltstack(&previous, nullptr);
-        munmap(own, size);
+        munmap(own, Size);
     }
     SignalStack(const SignalStack&) = delete;
     SignalStack& operator=(const SignalStack&) = delete;
 
   private:
-    static constexpr size_t size = 64 * 1024;
+    static constexpr size_t Size = 64 * 1024;
     void* own = nullptr;
     stack_t previous{};
 };

@@ -59,8 +59,8 @@ void SoundManager::PlaySound(const std::string& name, int32_t delay, int32_t vol
 bool SoundManager::PlayMungedWave(uint32_t waveNumber, SoundHandle& handle, int32_t volume, int32_t pan,
                                   bool isLooping) {
     SoundSample* const sample = samples->FindOrLoadWave(waveNumber);
-    const SoundHandle started = sample ? StartChannel(*sample, volume, pan, isLooping, true) : NoSound;
-    if (started == NoSound) return false;
+    const SoundHandle started = sample ? StartChannel(*sample, volume, pan, isLooping, true) : noSound;
+    if (started == noSound) return false;
     handle = started;
     return true;
 }
@@ -68,11 +68,11 @@ bool SoundManager::PlayMungedWave(uint32_t waveNumber, SoundHandle& handle, int3
 SoundHandle SoundManager::StartChannel(SoundSample& sample, int32_t volume, int32_t pan, bool isLooping,
                                        bool isControlled, uint32_t startFrame) {
     SoundChannel* const channel = TakeChannel(volume, isControlled);
-    if (!channel) return NoSound;
+    if (!channel) return noSound;
     channel->Take(sample, volume, pan, isLooping, isControlled, startFrame);
     if (!IsFrozen() && !MakeHeard(*channel)) {
         channel->Release();
-        return NoSound;
+        return noSound;
     }
     const auto number = int32_t(channel - channels.get());
     return number | int32_t((channel->GetGeneration() & generationMask) << numberBits);

@@ -24,7 +24,7 @@ struct SoundSample {
 // Names a sound that plays. It may be kept for as long as one likes: once the sound is over, whatever is done with the
 // handle does nothing.
 using SoundHandle = int32_t;
-constexpr SoundHandle NoSound = -1;
+constexpr SoundHandle noSound = -1;
 
 // Plays sounds on 256 channels. One manager plays the effects of agents, a second one the layered music. Volumes and
 // pans are in hundredths of a decibel of attenuation: volumes from -10000 (silent) to 0, pans from -10000 (all left) to

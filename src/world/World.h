@@ -149,9 +149,9 @@ class World {
     std::vector<std::string> worldNames;
 
   private:
-    static constexpr char legacyArchiveName[] = "RirAvuduZidEvedaradavAvOv";
-    static constexpr char switcherFolder[] = "000 Switcher";  // for the world of the start alone
-    static constexpr char oneShotScript[] = "magic.zlk";      // run by the world in whose directory it lies
+    static constexpr char LegacyArchiveName[] = "RirAvuduZidEvedaradavAvOv";
+    static constexpr char SwitcherFolder[] = "000 Switcher";  // for the world of the start alone
+    static constexpr char OneShotScript[] = "magic.zlk";      // run by the world in whose directory it lies
 
     static std::string FormatFileError(const char* message, const std::string& path, const std::string& detail = "");
     // Both end with a separator. A folder is made when missing.

@@ -54,13 +54,13 @@ void World::InstallNewBootstrapFolders() {
     });
     SortWithoutRepeats(allFolders);
     SortWithoutRepeats(newFolders);
-    std::erase(allFolders, switcherFolder);
+    std::erase(allFolders, SwitcherFolder);
 
     if (!newFolders.empty()) InstallFolders(allFolders, newFolders);
     appliedBootstrapFolders.insert(appliedBootstrapFolders.end(), newFolders.begin(), newFolders.end());
     std::ranges::sort(appliedBootstrapFolders);
 
-    const std::string onceOnly = GetDirectory() + oneShotScript;
+    const std::string onceOnly = GetDirectory() + OneShotScript;
     if (platform::GetFileInfo(onceOnly)) {
         ZlkInstaller().InstallFile(onceOnly);
         platform::DeleteFile(onceOnly);

@@ -21,7 +21,7 @@ std::string World::GetPassword(int32_t worldNumber) {
 
     const std::string directory = FilePath(world, WorldsDirectory).GetFullPath() + "/";
     const std::string archiveName = GetWorldArchiveName();
-    for (const std::string& candidate : {archiveName, std::string(legacyArchiveName), archiveName + ".bak"}) {
+    for (const std::string& candidate : {archiveName, std::string(LegacyArchiveName), archiveName + ".bak"}) {
         std::ifstream file(platform::ResolvePath(directory + candidate), std::ios::binary);
         if (!file) continue;
         try {
@@ -35,8 +35,8 @@ std::string World::GetPassword(int32_t worldNumber) {
         return {};
     }
     // A world that is still to be filled may bring its password along.
-    if (!platform::GetFileInfo(directory + oneShotScript)) return {};
-    ZlkInstaller().InstallFile(directory + oneShotScript);
+    if (!platform::GetFileInfo(directory + OneShotScript)) return {};
+    ZlkInstaller().InstallFile(directory + OneShotScript);
     const ZELKVar* const variable = gameVariables.Find("engine_password");
     return variable && variable->IsString() ? variable->GetString() : std::string();
 }

@@ -69,7 +69,7 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     GetApp().RefreshCatalogue();
 
     const std::string path = GetDirectory() + GetWorldArchiveName();
-    const std::string legacyPath = GetDirectory() + legacyArchiveName;
+    const std::string legacyPath = GetDirectory() + LegacyArchiveName;
     const std::string backupPath = path + ".bak";
     const std::string unfinishedPath = path + ".tmp";
     bool isFromBackup = false;
@@ -126,10 +126,10 @@ void World::FillNewWorld() {
     if (IsStartup()) {
         // What chooses the world to go on with.
         const std::string directory = DirectoryManager::GetMainDirectory(BootstrapDirectory);
-        const std::string switcher = directory + switcherFolder + "/";
+        const std::string switcher = directory + SwitcherFolder + "/";
         ZlkInstaller().InstallFolder(platform::Exists(switcher) ? switcher : directory);
     } else {
-        appliedBootstrapFolders = {switcherFolder};
+        appliedBootstrapFolders = {SwitcherFolder};
         InstallNewBootstrapFolders();
     }
     SendStrayFilesToBasement();

@@ -112,7 +112,7 @@ void World::InstallFile(const std::string& temporaryPath, const std::string& pat
         throw BasicException(FormatFileError(failure, to, "system error " + std::to_string(errno)));
     };
     const std::string backupPath = path + ".bak";
-    const std::string legacyPath = GetDirectory() + legacyArchiveName;
+    const std::string legacyPath = GetDirectory() + LegacyArchiveName;
     const std::string& loadedPath = platform::GetFileInfo(path) ? path : legacyPath;
     // When it has gone, the world that lives is all that is left.
     const bool keepsBackup = loadedFromPrimaryArchive && platform::GetFileInfo(loadedPath);

@@ -69,7 +69,7 @@ TEST_F(GPUDisplayEngineTest, DrawsViewsWithinViews) {
     Size size;
     EXPECT_TRUE(engine->ReadRenderTarget16(*target, pixels, size));
     EXPECT_EQ(size, (Size{4, 2}));
-    EXPECT_EQ(pixels[0], DarkestGrey565);
+    EXPECT_EQ(pixels[0], darkestGrey565);
     EXPECT_EQ(pixels[1], 0xF800);
     EXPECT_EQ(engine->CreateRenderTarget(0, 10), nullptr);
 }

@@ -115,7 +115,7 @@ TEST_F(RendererFrame, DrawsViewsWithinViews) {
     Size size;
     EXPECT_TRUE(engine->ReadRenderTarget16(*target, pixels, size));
     EXPECT_EQ(size, (Size{4, 2}));
-    EXPECT_EQ(pixels[0], DarkestGrey565);
+    EXPECT_EQ(pixels[0], darkestGrey565);
     EXPECT_EQ(pixels[1], 0xF800);
 }
 

@@ -27,7 +27,7 @@ TEST(Dialogs, FitTheWindowInWhichTheyStand) {
         EXPECT_LE(layout.width, width);
         EXPECT_LE(layout.height, height);
         for (const std::string& line : layout.lines)
-            EXPECT_LE(DialogLayout::margin + int(line.size()) * DialogLayout::letterWidth, width);
+            EXPECT_LE(DialogLayout::Margin + int(line.size()) * DialogLayout::LetterWidth, width);
         ASSERT_EQ(layout.buttons.size(), 6u);
         for (const auto& button : layout.buttons) {
             EXPECT_LE(button.x + button.width, width) << button.label;

@@ -44,9 +44,9 @@ TEST_F(SoundManagerTest, ControlledSoundsTakeTheChannelOfTheQuietestOther) {
     const SoundHandle controlled = Start(-9000, true);
     const SoundHandle quiet = Start(-4000, false);
     const SoundHandle alsoQuiet = Start(-4000, false);
-    while (bell->users < SoundManager::ChannelCount) ASSERT_NE(Start(-1000, false), NoSound);
-    EXPECT_EQ(Start(0, false), NoSound);
-    EXPECT_EQ(Start(-5000, true), NoSound) << "all others are louder";
+    while (bell->users < SoundManager::ChannelCount) ASSERT_NE(Start(-1000, false), noSound);
+    EXPECT_EQ(Start(0, false), noSound);
+    EXPECT_EQ(Start(-5000, true), noSound) << "all others are louder";
     const SoundHandle thief = Start(-3000, true);
     EXPECT_TRUE(manager->IsChannelPlaying(thief));
     EXPECT_FALSE(manager->IsChannelPlaying(quiet));
@@ -58,7 +58,7 @@ TEST_F(SoundManagerTest, ControlledSoundsTakeTheChannelOfTheQuietestOther) {
     EXPECT_TRUE(manager->IsChannelPlaying(thief));
 
     manager->FadeOut(controlled);
-    EXPECT_NE(Start(-9000, true), NoSound);
+    EXPECT_NE(Start(-9000, true), noSound);
     EXPECT_FALSE(manager->IsChannelPlaying(controlled)) << "one that fades is not missed";
     manager->StopAll();
     EXPECT_EQ(bell->users, 0);
@@ -114,7 +114,7 @@ TEST_F(SoundManagerTest, FastestTicksAreSilent) {
     GetApp().myFastestTicks = true;
     const SoundHandle kept = Start(0, true);
     const SoundHandle dropped = Start(0, false);
-    EXPECT_NE(dropped, NoSound);
+    EXPECT_NE(dropped, noSound);
     Update(1);
     EXPECT_EQ(bell->users, 1);
     EXPECT_FALSE(manager->IsChannelPlaying(kept));
@@ -157,7 +157,7 @@ TEST_F(SoundManagerTest, ReadsWavesOfTheMusicFile) {
     game.Write("Sounds/tune.mng", file + wave);
     game.Write("Sounds/other.mng", "short");
 
-    SoundHandle sound = NoSound;
+    SoundHandle sound = noSound;
     const auto play = [&](uint32_t number) {
         testing::internal::CaptureStderr();
         const bool plays = manager->PlayMungedWave(number, sound, 0, 0, true);
@@ -172,7 +172,7 @@ TEST_F(SoundManagerTest, ReadsWavesOfTheMusicFile) {
     EXPECT_EQ(play(3), "Munge index out of range");
     EXPECT_EQ(play(4), "SDL_LoadWAV_IO in munge wav load failed");
     EXPECT_EQ(play(0x7FFF'FFFF), "Error reading munge index");
-    EXPECT_EQ(sound, NoSound);
+    EXPECT_EQ(sound, noSound);
     EXPECT_EQ(play(0), "");
     EXPECT_TRUE(manager->IsChannelPlaying(sound));
 

@@ -27,8 +27,8 @@ class GalleryReader : DrawingReader {
                 Fail("\"" + drawing.format +
                      "\" is no format: s16, c16 and s32 are for agents, blk and bmp for backgrounds");
         } else if (word == "size") {
-            width = TakeWholeNumber(1, longestSide);
-            height = TakeWholeNumber(1, longestSide);
+            width = TakeWholeNumber(1, LongestSide);
+            height = TakeWholeNumber(1, LongestSide);
         } else if (word == "frame") {
             if (drawing.name.empty() || width == 0) Fail("a frame needs a gallery and a size before it");
             CheckBackground();
@@ -54,7 +54,7 @@ class GalleryReader : DrawingReader {
                  std::to_string(height) + " are not");
     }
 
-    static constexpr int longestSide = 65535;
+    static constexpr int LongestSide = 65535;
     Drawing drawing;
     int width = 0;
     int height = 0;

@@ -48,7 +48,7 @@ class FontReader {
         }
         if (height <= 0 || !letters.contains("missing")) Fail("a font needs a height and a letter \"missing\"");
         std::vector<Picture> pictures;
-        for (int code = firstCode; code <= lastCode; ++code) {
+        for (int code = FirstCode; code <= LastCode; ++code) {
             const auto found = pieces.find(code);
             pictures.push_back(Paint(found == pieces.end() ? Pieces{letters["missing"]} : found->second));
         }
@@ -56,8 +56,8 @@ class FontReader {
     }
 
   private:
-    static constexpr int firstCode = 32;
-    static constexpr int lastCode = 255;
+    static constexpr int FirstCode = 32;
+    static constexpr int LastCode = 255;
     using Pieces = std::vector<Letter>;  // a letter, perhaps with a mark
 
     void ReadHeading(const std::string& heading, std::istringstream& words) {

@@ -69,14 +69,14 @@ std::string MakePack(const fs::path& source) {
     for (int32_t side = 0; side < 4; ++side) Append(meta, bleed);
     Append(meta, readsScene);
 
-    constexpr uint32_t TableEnd = 24 + 2 * 12;
+    constexpr uint32_t tableEnd = 24 + 2 * 12;
     std::string pack = "LXSHADPK";
     for (const uint32_t number : {1, 1, 2, 0}) Append(pack, number);
     pack += "SPV ";
-    Append(pack, TableEnd);
+    Append(pack, tableEnd);
     Append(pack, uint32_t(code.size()));
     pack += "META";
-    Append(pack, TableEnd + uint32_t(code.size()));
+    Append(pack, tableEnd + uint32_t(code.size()));
     Append(pack, uint32_t(meta.size()));
     return pack + code + meta;
 }

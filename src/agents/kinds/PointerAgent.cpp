@@ -16,7 +16,7 @@ namespace {
 
 const RegisterPersistent<PointerAgent> registration("PointerAgent");
 
-constexpr int32_t TopmostPlane = 0x7FFFFFFF;
+constexpr int32_t topmostPlane = 0x7FFFFFFF;
 
 // Into the range of a metaroom that wraps.
 Vector2 Fold(Vector2 point, int32_t metaRoomId) {
@@ -33,7 +33,7 @@ PointerAgent::PointerAgent() {
 }
 
 PointerAgent::PointerAgent(const Classifier& kind, const FilePath& gallery, int32_t imageCount, int32_t firstImage)
-    : SimpleAgent(kind, gallery, imageCount, firstImage, TopmostPlane, true) {
+    : SimpleAgent(kind, gallery, imageCount, firstImage, topmostPlane, true) {
     if (constructionError.empty()) kindFlags |= PointerAgentKind;
 }
 

@@ -14,7 +14,7 @@ namespace {
 const RegisterPersistent<CompoundPart> registration("CompoundPart");
 
 // Until a part has its agent. Nobody sees it there.
-constexpr Point Nowhere = {-7654, -7654};
+constexpr Point nowhere = {-7654, -7654};
 
 }  // namespace
 
@@ -23,7 +23,7 @@ CompoundPart::CompoundPart() = default;
 CompoundPart::CompoundPart(const FilePath& gallery, int32_t firstImage, Vector2 offset, int32_t relativePlane,
                            int32_t imageCount)
     : image(
-          std::make_unique<EntityImage>(gallery, imageCount, relativePlane, Nowhere, uint32_t(firstImage), firstImage)),
+          std::make_unique<EntityImage>(gallery, imageCount, relativePlane, nowhere, uint32_t(firstImage), firstImage)),
       offset(offset),
       relativePlane(relativePlane) {}
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr char LineBreak = '\n';
+constexpr char lineBreak = '\n';
 
 // Scripts may set margins and spacings out of all numbers.
 int32_t Bounded(int64_t place) {
@@ -52,7 +52,7 @@ void TextLayout::LayOut(std::string_view text, const GlyphSizes& glyphs, const T
     };
 
     for (size_t i = 0; i < text.size(); ++i) {
-        if (text[i] == LineBreak) {
+        if (text[i] == lineBreak) {
             addLine(i);
             y += lineStep;
             lineStart = i + 1;

@@ -18,16 +18,16 @@ const RegisterPersistent<UIGraph> registration("UIGraph");
 constexpr int32_t kind = CompoundPart::AnyPart | CompoundPart::TakesMessages | CompoundPart::GraphPart;
 
 // No surface is as wide: more values would only fill the memory.
-constexpr int32_t MostValues = 1'000'000;
+constexpr int32_t mostValues = 1'000'000;
 
 // Far outside any surface, and still a place that lines can be drawn to.
-constexpr float Farthest = 1 << 20;
+constexpr float farthest = 1 << 20;
 
 int32_t FindHeight(const GraphLine& line, float value, int32_t surfaceHeight) {
     const auto height = float(surfaceHeight);
     const float range = line.maxY - line.minY;
     const float y = range != 0 ? height - (value - line.minY) * height / range : height - 1;
-    return std::isnan(y) ? surfaceHeight : int32_t(std::clamp(y, -Farthest, Farthest));
+    return std::isnan(y) ? surfaceHeight : int32_t(std::clamp(y, -farthest, farthest));
 }
 
 }  // namespace
@@ -57,7 +57,7 @@ void GraphLine::Read(QuillarksArchive& archive) {
 UIGraph::UIGraph() : UIPart(kind) {}
 
 UIGraph::UIGraph(const FilePath& gallery, int32_t firstImage, Vector2 offset, int32_t relativePlane, int32_t valueCount)
-    : UIPart(kind, gallery, firstImage, offset, relativePlane), valueCount(std::clamp(valueCount, 0, MostValues)) {}
+    : UIPart(kind, gallery, firstImage, offset, relativePlane), valueCount(std::clamp(valueCount, 0, mostValues)) {}
 
 bool UIGraph::Write(QuillarksArchive& archive) const {
     UIPart::Write(archive);

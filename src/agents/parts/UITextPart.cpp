@@ -13,16 +13,16 @@
 
 namespace {
 
-constexpr int16_t Neutral = 128;
-constexpr TintAmounts NoTint = {Neutral, Neutral, Neutral, Neutral, Neutral};
+constexpr int16_t neutral = 128;
+constexpr TintAmounts noTint = {neutral, neutral, neutral, neutral, neutral};
 
 bool IsTinted(const TextColour& colour) {
-    return colour.red != Neutral || colour.green != Neutral || colour.blue != Neutral;
+    return colour.red != neutral || colour.green != neutral || colour.blue != neutral;
 }
 
 // In Brinelings, texts had the colours and weights of the system's fonts before.
-constexpr int32_t NormalWeight = 400;
-constexpr int32_t BoldWeight = 700;
+constexpr int32_t normalWeight = 400;
+constexpr int32_t boldWeight = 700;
 
 bool HasOldColour(const QuillarksArchive& archive) {
     return archive.GetVersion() < Since::TextColours && myDialect == Dialect::Brinelings;
@@ -37,7 +37,7 @@ UITextPart::UITextPart(int32_t flags, const FilePath& gallery, int32_t firstImag
       colour(colour),
       tinted(IsTinted(colour)) {
     // Later on a missing font only leaves the text undrawn.
-    FindOrAddTintedGallery(GetFontPath(), NoTint);
+    FindOrAddTintedGallery(GetFontPath(), noTint);
     Redraw();
 }
 
@@ -60,7 +60,7 @@ bool UITextPart::Write(QuillarksArchive& archive) const {
     } else if (HasOldColour(archive)) {
         archive.Write(Point());
         archive.Write(int32_t(colour.red | colour.green << 8 | colour.blue << 16));
-        archive.Write(colour.bold ? BoldWeight : NormalWeight);
+        archive.Write(colour.bold ? boldWeight : normalWeight);
     }
     archive.Write(rawText);
     return true;
@@ -101,7 +101,7 @@ void UITextPart::ReadColour(QuillarksArchive& archive) {
     } else if (HasOldColour(archive)) {
         archive.Get<Point>();  // unused
         const auto mixed = archive.Get<uint32_t>();
-        colour = {uint8_t(mixed), uint8_t(mixed >> 8), uint8_t(mixed >> 16), archive.Get<int32_t>() == BoldWeight};
+        colour = {uint8_t(mixed), uint8_t(mixed >> 8), uint8_t(mixed >> 16), archive.Get<int32_t>() == boldWeight};
         tinted = IsTinted(colour);
     }
 }
@@ -135,7 +135,7 @@ bool UITextPart::AddTintRun(const std::string& tag, size_t position) {
     std::string name;
     words >> name;
     if (name != "tint") return false;
-    TintAmounts tint = NoTint;
+    TintAmounts tint = noTint;
     for (int16_t* const amount : {&tint.red, &tint.green, &tint.blue, &tint.rotation, &tint.swap})
         if (int16_t given; words >> given) *amount = given;
     tintRuns.push_back({position, tint});
@@ -159,7 +159,7 @@ int32_t UITextPart::FindFont(const TintAmounts& tint) {
 
 bool UITextPart::IsDrawable(char character) {
     constexpr int32_t lowest = 5;
-    return MeasureText({&character, 1}, FindFont(NoTint), 0).height >= lowest;
+    return MeasureText({&character, 1}, FindFont(noTint), 0).height >= lowest;
 }
 
 // --- Lines and pages ---
@@ -167,7 +167,7 @@ bool UITextPart::IsDrawable(char character) {
 // Tints do not change the sizes of characters.
 void UITextPart::LayOut() {
     const Bitmap* const surface = GetSurface();
-    const int32_t font = surface ? FindFont(NoTint) : -1;
+    const int32_t font = surface ? FindFont(noTint) : -1;
     for (int32_t code = ' '; code < int32_t(glyphs.widths.size()); ++code) {
         const auto character = char(code);
         glyphs.widths[size_t(code)] = MeasureText({&character, 1}, font, colour.bold).width;

@@ -20,8 +20,8 @@
 
 namespace {
 
-constexpr float ZoomStep = 1.25f;
-constexpr uint64_t SettlingTime = 200'000'000;  // in nanoseconds, as SDL's events tell theirs
+constexpr float zoomStep = 1.25f;
+constexpr uint64_t settlingTime = 200'000'000;  // in nanoseconds, as SDL's events tell theirs
 
 struct PendingResize {
     Size size;
@@ -66,9 +66,9 @@ bool HandleControlKey(const SDL_KeyboardEvent& event) {
         app.myWorldTickInterval = 50;
         GetDisplayEngine().UpdateWindowTitle();
     } else if (Matches(app.myZoomInKey, key)) {
-        IsShiftDown() ? ScaleInterface(ZoomStep) : GetMainCamera().ZoomBy(ZoomStep);
+        IsShiftDown() ? ScaleInterface(zoomStep) : GetMainCamera().ZoomBy(zoomStep);
     } else if (Matches(app.myZoomOutKey, key)) {
-        IsShiftDown() ? ScaleInterface(1 / ZoomStep) : GetMainCamera().ZoomBy(1 / ZoomStep);
+        IsShiftDown() ? ScaleInterface(1 / zoomStep) : GetMainCamera().ZoomBy(1 / zoomStep);
     } else if (Matches(app.myZoomResetKey, key)) {
         if (IsShiftDown())
             GetDisplayEngine().ChangeInterfaceScale(1);
@@ -164,9 +164,9 @@ void HandleWheel(const SDL_MouseWheelEvent& event) {
     if (!IsControlDown())
         theInputQueue.PostMouseWheel(pointer, TruncateToInteger(y * 120), TruncateToInteger(x * 120));
     else if (IsShiftDown())
-        ScaleInterface(amount > 0 ? ZoomStep : 1 / ZoomStep);
+        ScaleInterface(amount > 0 ? zoomStep : 1 / zoomStep);
     else
-        GetMainCamera().ZoomBy(std::pow(ZoomStep, amount), pointer);
+        GetMainCamera().ZoomBy(std::pow(zoomStep, amount), pointer);
 }
 
 #if SDL_VERSION_ATLEAST(3, 4, 0)
@@ -259,7 +259,7 @@ void HandleEvent(const SDL_Event& event) {
 }
 
 std::optional<Size> TakeSettledWindowSize(uint64_t now) {
-    if (!pendingResize || now - pendingResize->time < SettlingTime) return std::nullopt;
+    if (!pendingResize || now - pendingResize->time < settlingTime) return std::nullopt;
     return std::exchange(pendingResize, std::nullopt)->size;
 }
 

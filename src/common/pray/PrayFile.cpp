@@ -13,31 +13,31 @@ static_assert(std::endian::native == std::endian::little, "The numbers in packag
 namespace {
 
 // Where the fields stand in a header.
-constexpr size_t TypeLength = 4;
-constexpr size_t NameOffset = 4;
-constexpr size_t StoredSizeOffset = 132;
-constexpr size_t UncompressedSizeOffset = 136;
-constexpr size_t FlagsOffset = 140;
+constexpr size_t typeLength = 4;
+constexpr size_t nameOffset = 4;
+constexpr size_t storedSizeOffset = 132;
+constexpr size_t uncompressedSizeOffset = 136;
+constexpr size_t flagsOffset = 140;
 
 }  // namespace
 
 PrayChunkHeader PrayChunkHeader::Decode(const Bytes& bytes) {
     PrayChunkHeader header;
-    header.type.assign(bytes.data(), TypeLength);
-    header.name.assign(bytes.data() + NameOffset, strnlen(bytes.data() + NameOffset, LongestName));
-    std::memcpy(&header.storedSize, &bytes[StoredSizeOffset], sizeof header.storedSize);
-    std::memcpy(&header.uncompressedSize, &bytes[UncompressedSizeOffset], sizeof header.uncompressedSize);
-    std::memcpy(&header.flags, &bytes[FlagsOffset], sizeof header.flags);
+    header.type.assign(bytes.data(), typeLength);
+    header.name.assign(bytes.data() + nameOffset, strnlen(bytes.data() + nameOffset, LongestName));
+    std::memcpy(&header.storedSize, &bytes[storedSizeOffset], sizeof header.storedSize);
+    std::memcpy(&header.uncompressedSize, &bytes[uncompressedSizeOffset], sizeof header.uncompressedSize);
+    std::memcpy(&header.flags, &bytes[flagsOffset], sizeof header.flags);
     return header;
 }
 
 PrayChunkHeader::Bytes PrayChunkHeader::Encode() const {
     Bytes bytes{};
-    std::copy_n(type.begin(), std::min(type.size(), TypeLength), bytes.begin());
-    std::copy_n(name.begin(), std::min(name.size(), LongestName), bytes.begin() + NameOffset);
-    std::memcpy(&bytes[StoredSizeOffset], &storedSize, sizeof storedSize);
-    std::memcpy(&bytes[UncompressedSizeOffset], &uncompressedSize, sizeof uncompressedSize);
-    std::memcpy(&bytes[FlagsOffset], &flags, sizeof flags);
+    std::copy_n(type.begin(), std::min(type.size(), typeLength), bytes.begin());
+    std::copy_n(name.begin(), std::min(name.size(), LongestName), bytes.begin() + nameOffset);
+    std::memcpy(&bytes[storedSizeOffset], &storedSize, sizeof storedSize);
+    std::memcpy(&bytes[uncompressedSizeOffset], &uncompressedSize, sizeof uncompressedSize);
+    std::memcpy(&bytes[flagsOffset], &flags, sizeof flags);
     return bytes;
 }
 

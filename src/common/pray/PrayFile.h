@@ -9,7 +9,7 @@
 // A package file is "PRAY" and then chunks, one behind the other up to the end of the file. A chunk is a header and its
 // data, plain or as one zlib stream. Numbers are little-endian.
 
-constexpr std::string_view PrayMagic = "PRAY";
+constexpr std::string_view prayMagic = "PRAY";
 
 struct PrayChunkHeader {
     static constexpr size_t Size = 144;

@@ -16,7 +16,7 @@ namespace {
 
 using enum PrayException::Code;
 
-constexpr int64_t LargestChunk = std::numeric_limits<int32_t>::max();
+constexpr int64_t largestChunk = std::numeric_limits<int32_t>::max();
 
 // Reads one chunk of a package. Whatever is wrong with it, the package is set aside.
 class ChunkReader {
@@ -74,7 +74,7 @@ class ChunkReader {
     void CheckUncompressedSize(const PrayChunkHeader& header) {
         const std::string extension = FileExtension(path);
         const std::string tag = "pray_uncompress_sanity_check " + extension;
-        int64_t limit = LargestChunk;
+        int64_t limit = largestChunk;
         if (theCatalogue.HasTag(tag)) limit = ReadInteger(theCatalogue.GetText(tag, 0));
         if (header.uncompressedSize < 0 || header.uncompressedSize > limit)
             Fail(ImpossibleSize, "Uncompressed size suspiciously big or is negative (see catalogue entry \"" + tag +
@@ -100,7 +100,7 @@ std::string Compress(std::string_view data) {
     std::string compressed(length, '\0');
     const int result = compress(reinterpret_cast<Bytef*>(compressed.data()), &length,
                                 reinterpret_cast<const Bytef*>(data.data()), data.size());
-    if (result != Z_OK || int64_t(data.size()) > LargestChunk || int64_t(length) > LargestChunk)
+    if (result != Z_OK || int64_t(data.size()) > largestChunk || int64_t(length) > largestChunk)
         throw PrayException("Oh Pants! The compress failed!!!! (PrayManager::AddChunkToFile)", CannotCompress);
     compressed.resize(length);
     return compressed;
@@ -110,13 +110,13 @@ std::string Compress(std::string_view data) {
 void CheckIsPackage(const std::string& fileName) {
     platform::FileHandle file;
     if (!file.Open(fileName, platform::Access::Read, false)) return;
-    std::string magic(PrayMagic.size(), '\0');
+    std::string magic(prayMagic.size(), '\0');
     const int64_t length = file.Read(0, magic.data(), magic.size());
     file.Close();
     if (length != int64_t(magic.size()))
         ThrowPrayException("File " + fileName + " is _not_ a prayfile in PrayManager::AddChunkToFile",
                            TooShortForPackage, fileName);
-    if (magic != PrayMagic)
+    if (magic != prayMagic)
         ThrowPrayException("File " + fileName + " does not look like a prayfile to me. (PrayManager::AddChunkToFile)",
                            NotAPackage, fileName);
 }
@@ -127,7 +127,7 @@ bool AppendToFile(const std::string& fileName, std::string_view bytes) {
     platform::FileHandle file;
     if (!file.Open(fileName, platform::Access::ReadWrite, true)) return false;
     const int64_t oldSize = file.GetSize();
-    const std::string all = std::string(isNew ? PrayMagic : "") + std::string(bytes);
+    const std::string all = std::string(isNew ? prayMagic : "") + std::string(bytes);
     if (oldSize < 0) return false;
     if (file.Write(oldSize, all.data(), all.size()) == int64_t(all.size()) && file.Close()) {
         platform::FlushLater(fileName);

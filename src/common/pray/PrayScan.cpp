@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr const char* BrokenPackage = "Incoming pray file fails basic checks";
+constexpr const char* brokenPackage = "Incoming pray file fails basic checks";
 
 // The types of chunks that the catalogue lets into packages of an extension. Nothing when all are.
 std::optional<std::vector<std::string>> FindAllowedTypes(const std::string& extension) {
@@ -44,7 +44,7 @@ void PrayManager::Rescan(std::vector<FileStamp> files) {
     chunkIndex.clear();
     chunkCache.clear();
     for (const FileStamp& file : files)
-        if (file.size >= int64_t(PrayMagic.size())) IndexFile(file.path);
+        if (file.size >= int64_t(prayMagic.size())) IndexFile(file.path);
     fileStamps = std::move(files);
 }
 
@@ -55,21 +55,21 @@ void PrayManager::IndexFile(const std::string& path) {
         file.Close();
         QuarantinePrayFile(path, violation);
     };
-    std::string magic(PrayMagic.size(), '\0');
+    std::string magic(prayMagic.size(), '\0');
     if (!file.Open(path, platform::Access::Read, false) ||
-        file.Read(0, magic.data(), magic.size()) != int64_t(magic.size()) || magic != PrayMagic)
-        return refuse(BrokenPackage);
+        file.Read(0, magic.data(), magic.size()) != int64_t(magic.size()) || magic != prayMagic)
+        return refuse(brokenPackage);
 
     const std::string extension = FileExtension(path);
     const auto allowedTypes = FindAllowedTypes(extension);
     std::map<std::string, ChunkEntry> chunks;
-    int64_t offset = int64_t(PrayMagic.size());
+    int64_t offset = int64_t(prayMagic.size());
     PrayChunkHeader::Bytes bytes;
     while (file.Read(offset, bytes.data(), bytes.size()) == int64_t(bytes.size())) {
         const PrayChunkHeader header = PrayChunkHeader::Decode(bytes);
         if (allowedTypes && std::find(allowedTypes->begin(), allowedTypes->end(), header.type) == allowedTypes->end())
             return refuse("Chunk type " + header.type + " blocked for file extension " + extension);
-        if (header.storedSize < 0) return refuse(BrokenPackage);
+        if (header.storedSize < 0) return refuse(brokenPackage);
         chunks[header.name] = {path, offset, header.flags, header.type};
         offset += int64_t(bytes.size()) + header.storedSize;
     }

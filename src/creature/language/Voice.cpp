@@ -16,10 +16,10 @@ namespace {
 const RegisterPersistent<Voice> registration("Voice");
 
 // What stands for a blank, and for the beginning and the end of a text.
-constexpr int32_t Gap = 26;
+constexpr int32_t gap = 26;
 
 int32_t Classify(char letter) {
-    return letter >= 'a' && letter <= 'z' ? letter - 'a' : Gap;
+    return letter >= 'a' && letter <= 'z' ? letter - 'a' : gap;
 }
 
 // Sounds serve in four groups, by what is around the letter.
@@ -28,10 +28,10 @@ struct SoundGroup {
     int32_t count;
     uint32_t GetMask() const { return ((1u << count) - 1) << first; }
 };
-constexpr SoundGroup BetweenWords{0, 4};
-constexpr SoundGroup WordStart{4, 7};
-constexpr SoundGroup WordEnd{11, 7};
-constexpr SoundGroup InsideWord{18, 14};
+constexpr SoundGroup betweenWords{0, 4};
+constexpr SoundGroup wordStart{4, 7};
+constexpr SoundGroup wordEnd{11, 7};
+constexpr SoundGroup insideWord{18, 14};
 
 }  // namespace
 
@@ -77,8 +77,8 @@ bool Voice::BeginSpeech(const std::string& newText) {
     text = ".";
     for (const char character : newText) {
         const char letter = ToLower(character);
-        const bool isGapAfterWord = letter == ' ' && Classify(text.back()) != Gap;
-        if (Classify(letter) != Gap || isGapAfterWord) text += letter;
+        const bool isGapAfterWord = letter == ' ' && Classify(text.back()) != gap;
+        if (Classify(letter) != gap || isGapAfterWord) text += letter;
     }
     text += '.';
     position = 1;
@@ -100,7 +100,7 @@ bool Voice::NextSound(uint32_t& token, int32_t& startTime) {
         startTime = time;
         time = WrappingAdd(time, delays[sound]);
         // Inside a word every other letter is silent.
-        const bool isInside = position + 1 < last && here != Gap && after != Gap && Classify(text[position + 2]) != Gap;
+        const bool isInside = position + 1 < last && here != gap && after != gap && Classify(text[position + 2]) != gap;
         position += isInside ? 2 : 1;
     }
     return true;
@@ -110,13 +110,13 @@ int32_t Voice::ChooseSound(int32_t before, int32_t here, int32_t after) const {
     uint32_t fitting = letterMasks[0][before] & letterMasks[1][here] & letterMasks[2][after];
     const int32_t sum = before + here + after;
     const SoundGroup* group = nullptr;
-    for (const auto& [letter, ofLetter] : {std::pair(here, &BetweenWords), {before, &WordStart}, {after, &WordEnd}}) {
-        if (letter != Gap) continue;
+    for (const auto& [letter, ofLetter] : {std::pair(here, &betweenWords), {before, &wordStart}, {after, &wordEnd}}) {
+        if (letter != gap) continue;
         fitting &= ofLetter->GetMask();
         if (!group) group = ofLetter;
     }
     if (!group) {
-        group = &InsideWord;
+        group = &insideWord;
         fitting &= group->GetMask();
     }
     if (fitting == 0) return group->first + sum % group->count;
@@ -143,6 +143,6 @@ bool Voice::Read(QuillarksArchive& archive) {
     const Voice unset;
     // Any name will do: it tells that there is a voice.
     if (letterMasks != unset.letterMasks || sounds != unset.sounds || delays != unset.delays) name = "Lozenged";
-    for (int32_t sound = 0; sound < BetweenWords.count; ++sound) sounds[sound] = 0;
+    for (int32_t sound = 0; sound < betweenWords.count; ++sound) sounds[sound] = 0;
     return true;
 }

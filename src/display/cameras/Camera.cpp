@@ -22,7 +22,7 @@ namespace {
 const RegisterPersistent<Camera> registration("Camera");
 
 // Without a background nothing else bounds the view.
-constexpr int32_t EndOfWorld = 1 << 29;
+constexpr int32_t endOfWorld = 1 << 29;
 
 bool Touches(const Rect& a, const Rect& b) {
     return a.right >= b.left && a.left <= b.right && a.top <= b.bottom && a.bottom >= b.top;
@@ -79,7 +79,7 @@ Point Camera::ClampPosition(Point wanted) const {
     const Point origin = layer.origin;
     const Size size = GetViewSize();
     const auto clamp = [](int64_t place, int64_t first, int64_t length, int64_t view) {
-        if (length == 0) return int32_t(std::clamp<int64_t>(place, -EndOfWorld, EndOfWorld));
+        if (length == 0) return int32_t(std::clamp<int64_t>(place, -endOfWorld, endOfWorld));
         return int32_t(std::max(std::min(place, first + length - view), first));
     };
     const WrapBand band = FindWrapBand();

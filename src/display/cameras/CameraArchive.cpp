@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int32_t LongestSide = 16384;
+constexpr int32_t longestSide = 16384;
 
 bool HasPlainBackground(const QuillarksArchive& archive) {
     return myDialect == Dialect::Brinelings && archive.GetVersion() < Since::NoBrinelingsForm;
@@ -24,7 +24,7 @@ bool HasPlainBackground(const QuillarksArchive& archive) {
 // -1 stands for no size.
 Size ReadSize(QuillarksArchive& archive) {
     const auto size = archive.Get<Size>();
-    if (size.width < -1 || size.height < -1 || size.width > LongestSide || size.height > LongestSide)
+    if (size.width < -1 || size.height < -1 || size.width > longestSide || size.height > longestSide)
         throw QuillarksArchive::Exception("KXA0020: camera of an impossible size");
     return size;
 }

@@ -44,19 +44,19 @@ void Camera::PanTo(Point target) {
 }
 
 int32_t Camera::ChoosePanStep(int32_t remaining, int32_t velocity, int32_t travelled) {
-    constexpr int32_t Acceleration = 8;
-    constexpr int32_t Slowest = 4;
+    constexpr int32_t acceleration = 8;
+    constexpr int32_t slowest = 4;
     const int32_t distance = std::abs(remaining);
     const int32_t speed = std::abs(velocity);
-    if (distance <= Acceleration || distance <= speed) return remaining;
+    if (distance <= acceleration || distance <= speed) return remaining;
     // Faster for the first half of the way, then slower.
     const int32_t step =
-        std::abs(travelled) < distance ? speed + Acceleration : std::max(speed - Acceleration, Slowest);
+        std::abs(travelled) < distance ? speed + acceleration : std::max(speed - acceleration, slowest);
     return remaining < 0 ? -step : step;
 }
 
 bool Camera::StepPan(float milliseconds) {
-    constexpr int32_t MostSteps = 16;
+    constexpr int32_t mostSteps = 16;
     Panning& pan = panning;
     if (pan.remaining == Point{} && pan.velocity == Point{}) {
         pan.stepTime = 0;
@@ -64,7 +64,7 @@ bool Camera::StepPan(float milliseconds) {
         return false;
     }
     const float tick = GetTickInterval();
-    for (int32_t i = 0; i < MostSteps && milliseconds > 0; ++i) {
+    for (int32_t i = 0; i < mostSteps && milliseconds > 0; ++i) {
         if (pan.stepTime <= 0) {
             if (pan.remaining == Point{}) {
                 pan.velocity = pan.travelled = {};

@@ -29,9 +29,9 @@ class Picture {
         Rect area = view.view;
         if (view.wrap.Wraps()) {
             // Whatever stands there may be in view, on either side of the seam.
-            constexpr int32_t Reach = 256;
-            area.left = view.wrap.left - Reach;
-            area.right = int32_t(view.wrap.GetRight() + Reach);
+            constexpr int32_t reach = 256;
+            area.left = view.wrap.left - reach;
+            area.right = int32_t(view.wrap.GetRight() + reach);
         }
         DrawIndex::Get().Find(area, objects);
         std::erase_if(objects, [&area](const DrawIndex::Entry& entry) {

@@ -147,7 +147,7 @@ bool DisplayEngine::ReadRenderTarget16(RenderTarget& target, std::vector<uint16_
     if (!ReadRenderTarget32(target, wide, size)) return false;
     pixels.resize(wide.size());
     std::transform(wide.begin(), wide.end(), pixels.begin(),
-                   [](uint32_t pixel) { return Reduce565(pixel | OpaqueAlpha); });
+                   [](uint32_t pixel) { return Reduce565(pixel | opaqueAlpha); });
     return true;
 }
 

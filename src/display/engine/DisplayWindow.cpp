@@ -268,14 +268,14 @@ void DisplayEngine::PollDeviceRecovery() {
 }
 
 void DisplayEngine::SetDeviceLimits(const platform::AdapterMemoryInfo& memory, int32_t maxTextureSize) {
-    constexpr uint64_t MiB = 1 << 20;
+    constexpr uint64_t miB = 1 << 20;
     videoMemory = memory;
-    uint64_t surfaceCap = uint64_t(settings.zoomSurfaceMiB) * MiB;
+    uint64_t surfaceCap = uint64_t(settings.zoomSurfaceMiB) * miB;
     if (surfaceCap == 0) {
         const uint64_t budgetLeft = memory.budget - std::min(memory.budget, memory.currentUsage);
         const uint64_t available = memory.budget != 0 ? budgetLeft : memory.dedicatedVideoMemory;
         const bool isUnknown = memory.budget == 0 && available == 0;
-        surfaceCap = isUnknown ? 256 * MiB : std::clamp(available / 4, 32 * MiB, 1024 * MiB);
+        surfaceCap = isUnknown ? 256 * miB : std::clamp(available / 4, 32 * miB, 1024 * miB);
     }
     layout.SetLimits(maxTextureSize, surfaceCap);
 }

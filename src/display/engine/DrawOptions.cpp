@@ -63,9 +63,9 @@ uint8_t GetOpacity(int32_t transparency) {
 }
 
 std::optional<FloatRect> PlaceSprite(Point position, Size image, const DrawOptions& options) {
-    constexpr float MaxSize = 16384;
+    constexpr float maxSize = 16384;
     const Vector2 size = options.GetDrawnSize(image);
-    if (!(size.x > 0 && size.x <= MaxSize && size.y > 0 && size.y <= MaxSize)) return std::nullopt;
+    if (!(size.x > 0 && size.x <= maxSize && size.y > 0 && size.y <= maxSize)) return std::nullopt;
 
     Vector2 corner = {float(position.x), float(position.y)};
     if (options.GetAngle() != 0) {

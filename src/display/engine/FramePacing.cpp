@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint64_t Second = 1'000'000'000;
+constexpr uint64_t second = 1'000'000'000;
 
 }  // namespace
 
@@ -14,7 +14,7 @@ void FramePacing::RecordPresent(uint64_t now) {
 }
 
 float FramePacing::GetFrameRate(uint64_t now) const {
-    const uint64_t from = now > Second ? now - Second : 0;
+    const uint64_t from = now > second ? now - second : 0;
     uint64_t oldest = now;
     size_t count = 0;
     for (const uint64_t time : presentTimes) {
@@ -24,7 +24,7 @@ float FramePacing::GetFrameRate(uint64_t now) const {
     }
     // A full ring may reach back less than a second.
     if (count < presentTimes.size() || oldest >= now) return float(count);
-    return float(double(count) * Second / double(now - oldest));
+    return float(double(count) * second / double(now - oldest));
 }
 
 void FramePacing::SetVSync(bool active) {

@@ -126,14 +126,14 @@ bool Transitions::PlayShrink(TransitionSteps& steps, const Timing& timing, Vecto
 }
 
 bool Transitions::PlayStripes(TransitionSteps& steps, const Timing& timing) {
-    constexpr int32_t StripeWidth = 4;
+    constexpr int32_t stripeWidth = 4;
     const auto size = TakePictures(steps);
-    if (!size || size->width <= StripeWidth) return false;
+    if (!size || size->width <= stripeWidth) return false;
     const FloatRect whole = GetWhole(*size);
     std::vector<FloatRect> stripes;
-    for (const int32_t column : GetStripeOrder((size->width + StripeWidth - 1) / StripeWidth)) {
-        const float left = float(column * StripeWidth);
-        stripes.push_back({left, 0, left + StripeWidth, whole.bottom});
+    for (const int32_t column : GetStripeOrder((size->width + stripeWidth - 1) / stripeWidth)) {
+        const float left = float(column * stripeWidth);
+        stripes.push_back({left, 0, left + stripeWidth, whole.bottom});
     }
     const auto drawFrame = [&](Picture picture, float covered) {
         steps.DrawPicture(picture, whole, whole);

@@ -12,14 +12,14 @@
 
 namespace {
 
-constexpr int32_t LeastSize = 64;
+constexpr int32_t leastSize = 64;
 
 // The numbers, and the keys under which they are kept.
 struct NumberKey {
     const char* key;
     int32_t SavedWindowGeometry::*value;
 };
-constexpr std::array<NumberKey, 8> NumberKeys = {{
+constexpr std::array<NumberKey, 8> numberKeys = {{
     {"WindowGeometryX", &SavedWindowGeometry::x},
     {"WindowGeometryY", &SavedWindowGeometry::y},
     {"WindowGeometryWidth", &SavedWindowGeometry::width},
@@ -29,7 +29,7 @@ constexpr std::array<NumberKey, 8> NumberKeys = {{
     {"WindowGeometryDisplayWidth", &SavedWindowGeometry::displayWidth},
     {"WindowGeometryDisplayHeight", &SavedWindowGeometry::displayHeight},
 }};
-constexpr const char* DisplayNameKey = "WindowGeometryDisplayName";
+constexpr const char* displayNameKey = "WindowGeometryDisplayName";
 
 int32_t Saturate(int64_t value) {
     return int32_t(
@@ -117,11 +117,11 @@ Rect GetClientArea(SDL_Window* window, const Rect& usable) {
 }
 
 bool IsLargeEnough(Size size) {
-    return size.width >= LeastSize && size.height >= LeastSize;
+    return size.width >= leastSize && size.height >= leastSize;
 }
 
 bool IsLargeEnough(const Rect& area) {
-    return GetWidth(area) >= LeastSize && GetHeight(area) >= LeastSize;
+    return GetWidth(area) >= leastSize && GetHeight(area) >= leastSize;
 }
 
 Size ShrinkInto(const Rect& area, Size size) {
@@ -153,8 +153,8 @@ bool ShouldRememberWindowGeometry(ConfigFile& config) {
     int32_t remember = 1;
     config.GetInteger("RememberWindowGeometry", remember);
     if (remember != 0) return true;
-    for (const NumberKey& number : NumberKeys) config.Remove(number.key);
-    config.Remove(DisplayNameKey);
+    for (const NumberKey& number : numberKeys) config.Remove(number.key);
+    config.Remove(displayNameKey);
     if (!config.Save()) {
         std::cerr << "Could not remove saved window geometry from " << config.GetFileName() << std::endl;
     }
@@ -163,9 +163,9 @@ bool ShouldRememberWindowGeometry(ConfigFile& config) {
 
 bool LoadSavedWindowGeometry(const ConfigFile& config, SavedWindowGeometry& geometry) {
     const auto isThere = [&](const NumberKey& number) { return config.HasKey(number.key); };
-    if (!std::all_of(NumberKeys.begin(), NumberKeys.end(), isThere) || !config.HasKey(DisplayNameKey)) return false;
-    for (const NumberKey& number : NumberKeys) config.GetInteger(number.key, geometry.*number.value);
-    config.GetString(DisplayNameKey, geometry.displayName);
+    if (!std::all_of(numberKeys.begin(), numberKeys.end(), isThere) || !config.HasKey(displayNameKey)) return false;
+    for (const NumberKey& number : numberKeys) config.GetInteger(number.key, geometry.*number.value);
+    config.GetString(displayNameKey, geometry.displayName);
     return IsLargeEnough(Size{geometry.width, geometry.height}) && geometry.displayWidth > 0 &&
            geometry.displayHeight > 0;
 }
@@ -186,8 +186,8 @@ void SaveWindowGeometry(ConfigFile& config, SDL_Window* window) {
     geometry.displayWidth = int32_t(GetWidth(usable));
     geometry.displayHeight = int32_t(GetHeight(usable));
 
-    for (const NumberKey& number : NumberKeys) config.Set(number.key, std::to_string(geometry.*number.value));
-    config.Set(DisplayNameKey, GetDisplayName(display));
+    for (const NumberKey& number : numberKeys) config.Set(number.key, std::to_string(geometry.*number.value));
+    config.Set(displayNameKey, GetDisplayName(display));
 }
 
 bool PlaceSavedWindowGeometry(const SavedWindowGeometry& geometry, WindowPlacement& placement) {

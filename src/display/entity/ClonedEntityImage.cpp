@@ -15,7 +15,7 @@ namespace {
 const RegisterPersistent<ClonedEntityImage> registration("ClonedEntityImage");
 
 // Where an EntityImageException was raised.
-constexpr int32_t NoGallery = 51;
+constexpr int32_t noGallery = 51;
 
 // In Brinelings the images were copied from their file again.
 bool HasPixels(const QuillarksArchive& archive) {
@@ -53,7 +53,7 @@ std::unique_ptr<Pixel[]> ReadPixelValues(QuillarksArchive& archive, Size size) {
 
 void ReadBitmap(QuillarksArchive& archive, Bitmap& bitmap) {
     const auto size = archive.Get<Size>();
-    if (size.width < 0 || size.width > MaxPictureSide || size.height < 0 || size.height > MaxPictureSide)
+    if (size.width < 0 || size.width > maxPictureSide || size.height < 0 || size.height > maxPictureSide)
         throw QuillarksArchive::Exception(FormatText("Damaged image of %d x %d pixels", size.width, size.height));
     archive.Read(bitmap.dataOffset);
     archive.Read(bitmap.position);
@@ -74,7 +74,7 @@ ClonedEntityImage::ClonedEntityImage(const FilePath& gallery, int32_t plane, Poi
     if (!ClonedEntityImage::SetGallery(gallery, baseImage, imageCount, true)) {
         throw EntityImageException(
             BuildErrorMessage("display_engine", 1, "ClonedEntityImage::ClonedEntityImage", gallery.GetFullPath()),
-            NoGallery);
+            noGallery);
     }
     Init(plane, position, 0, 0, int32_t(imageCount));
 }

@@ -21,7 +21,7 @@ namespace {
 const RegisterPersistent<EntityImage> registration("EntityImage");
 
 // Where an EntityImageException was raised.
-constexpr int32_t NoGallery = 195;
+constexpr int32_t noGallery = 195;
 
 // The world's edge for places beyond it.
 int32_t Add(int32_t place, int32_t distance) {
@@ -50,7 +50,7 @@ EntityImage::EntityImage(const FilePath& gallery, int32_t newImageCount, int32_t
     if (galleryName.GetName().empty()) return;
     if (!EntityImage::SetGallery(galleryName, newBaseImage, 0, true)) {
         throw EntityImageException(
-            BuildErrorMessage("display_engine", 1, "EntityImage::EntityImage", galleryName.GetFullPath()), NoGallery);
+            BuildErrorMessage("display_engine", 1, "EntityImage::EntityImage", galleryName.GetFullPath()), noGallery);
     }
     Init(newPlane, newPosition, newBaseImage, auxImage, newImageCount);
 }

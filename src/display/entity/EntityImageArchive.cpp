@@ -18,7 +18,7 @@ namespace {
 constexpr char errorSource[] = "EntityImage::Read";
 
 // Where an EntityImageException was raised.
-constexpr int32_t NoGalleryName = 1163;
+constexpr int32_t noGalleryName = 1163;
 
 // Archives of Brinelings had one effect for each image, by a number.
 bool HasOldEffect(const QuillarksArchive& archive) {
@@ -112,7 +112,7 @@ bool EntityImage::Read(QuillarksArchive& archive) {
     archive.Read(galleryName);
     const bool hasName = !galleryName.GetName().empty();
     if (!hasName && NeedsGallery())
-        throw EntityImageException(BuildErrorMessage("display_engine", 15, errorSource), NoGalleryName);
+        throw EntityImageException(BuildErrorMessage("display_engine", 15, errorSource), noGalleryName);
     archive.Read(baseImage);
     archive.Read(currentImage);
     archive.Read(poseImage);
@@ -149,7 +149,7 @@ bool EntityImage::Read(QuillarksArchive& archive) {
     animationRate = std::max(archive.Get<int32_t>(), 1);
     archive.Read(animationTick);
     archive.Read(imageSize);
-    if (std::min(imageSize.width, imageSize.height) < 0 || std::max(imageSize.width, imageSize.height) > MaxPictureSide)
+    if (std::min(imageSize.width, imageSize.height) < 0 || std::max(imageSize.width, imageSize.height) > maxPictureSide)
         throw QuillarksArchive::Exception("Damaged size of an image");
     archive.Read(linked);
     if (version >= Since::AlphaValues || myDialect == Dialect::Mossbrook) {

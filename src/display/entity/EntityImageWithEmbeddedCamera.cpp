@@ -17,11 +17,11 @@ const RegisterPersistent<EntityImageWithEmbeddedCamera> registration("EntityImag
 constexpr char errorSource[] = "EntityImageWithEmbeddedCamera::EntityImageWithEmbeddedCamera";
 
 // Where an EntityImageException was raised.
-constexpr int32_t NoCamera = 74;
+constexpr int32_t noCamera = 74;
 
 [[noreturn]] void ThrowNoCamera(const std::string& reason) {
     ShowErrorMessage(reason, errorSource);
-    throw EntityImage::EntityImageException(BuildErrorMessage("display_engine", 17, errorSource), NoCamera);
+    throw EntityImage::EntityImageException(BuildErrorMessage("display_engine", 17, errorSource), noCamera);
 }
 
 }  // namespace

@@ -17,9 +17,9 @@
 namespace {
 
 // The indices serve every drawing, so one of more quads is made in parts.
-constexpr uint32_t MaxQuads = 16384;
-constexpr uint32_t IndicesOfQuad = 6;
-constexpr size_t LeastVertexSize = 65536;
+constexpr uint32_t maxQuads = 16384;
+constexpr uint32_t indicesOfQuad = 6;
+constexpr size_t leastVertexSize = 65536;
 
 // --- What is pushed for the shaders, as it lies in theirs
 
@@ -105,8 +105,8 @@ bool BatchSubmitter::Create() {
 
 bool BatchSubmitter::FillIndices() {
     std::vector<uint32_t> indices;
-    indices.reserve(MaxQuads * IndicesOfQuad);
-    for (uint32_t first = 0; first < 4 * MaxQuads; first += 4)
+    indices.reserve(maxQuads * indicesOfQuad);
+    for (uint32_t first = 0; first < 4 * maxQuads; first += 4)
         for (const uint32_t corner : {0, 1, 2, 2, 1, 3}) indices.push_back(first + corner);
 
     const auto bytes = std::as_bytes(std::span(indices));
@@ -136,7 +136,7 @@ bool BatchSubmitter::UploadVertices() {
     if (bytes.size() > vertexSize) {
         SDL_ReleaseGPUBuffer(device.Get(), vertexBuffer);
         SDL_ReleaseGPUTransferBuffer(device.Get(), transferBuffer);
-        vertexSize = std::min(std::max(std::bit_ceil(bytes.size()), LeastVertexSize), size_t(UINT32_MAX));
+        vertexSize = std::min(std::max(std::bit_ceil(bytes.size()), leastVertexSize), size_t(UINT32_MAX));
         vertexBuffer = MakeBuffer(device.Get(), SDL_GPU_BUFFERUSAGE_VERTEX, vertexSize);
         transferBuffer = MakeTransferBuffer(device.Get(), vertexSize);
         if (!vertexBuffer || !transferBuffer) {
@@ -238,9 +238,9 @@ bool BatchSubmitter::SubmitBatch(const Recording::Entry& entry, uint32_t firstQu
     const bool hasTexture = batch.pipeline != PipelineKind::CRT && batch.pipeline != PipelineKind::Stripes;
     if (hasTexture) SDL_BindGPUFragmentSamplers(pass.handle, 0, inputs, batch.readsScene ? 2 : 1);
 
-    for (uint32_t done = 0; done < entry.quadCount; done += MaxQuads) {
-        const uint32_t count = std::min(entry.quadCount - done, MaxQuads);
-        SDL_DrawGPUIndexedPrimitives(pass.handle, count * IndicesOfQuad, 1, 0, int32_t(4 * (firstQuad + done)), 0);
+    for (uint32_t done = 0; done < entry.quadCount; done += maxQuads) {
+        const uint32_t count = std::min(entry.quadCount - done, maxQuads);
+        SDL_DrawGPUIndexedPrimitives(pass.handle, count * indicesOfQuad, 1, 0, int32_t(4 * (firstQuad + done)), 0);
         statistics.Count(FrameStatistics::Draws);
     }
     statistics.Count(FrameStatistics::Batches);

@@ -37,9 +37,9 @@ class GPUBitmapTexture final : public BitmapTexture {
 
 namespace {
 
-constexpr uint64_t EvictionInterval = 1000;
-constexpr int32_t MaxPageSide = 2048;
-constexpr int32_t MaxSharedSide = 512;
+constexpr uint64_t evictionInterval = 1000;
+constexpr int32_t maxPageSide = 2048;
+constexpr int32_t maxSharedSide = 512;
 
 GPUBitmapTexture& FindEntry(std::unique_ptr<BitmapTexture>& slot) {
     BitmapTexture* const texture = slot.get();
@@ -62,7 +62,7 @@ void CopyWithBorder(const uint32_t* from, Size size, uint32_t* to) {
 }  // namespace
 
 void BitmapTextures::Reset(int32_t maxTextureSize) {
-    atlas.Reset(std::min(maxTextureSize, MaxPageSide), size_t(settings.atlasPages));
+    atlas.Reset(std::min(maxTextureSize, maxPageSide), size_t(settings.atlasPages));
 }
 
 TextureView BitmapTextures::Get(Bitmap& image) {
@@ -99,7 +99,7 @@ bool BitmapTextures::MakeRoom(GPUBitmapTexture& entry, Size size) {
 }
 
 bool BitmapTextures::TakePlace(GPUBitmapTexture& entry, Size size) {
-    if (size.width > MaxSharedSide || size.height > MaxSharedSide) return false;
+    if (size.width > maxSharedSide || size.height > maxSharedSide) return false;
     atlas.DropLostPages();
     const auto place = atlas.TakePlace({size.width + 2, size.height + 2}, time);
     if (!place) return false;
@@ -140,7 +140,7 @@ bool BitmapTextures::Fill(GPUBitmapTexture& entry, Bitmap& image) {
 }
 
 void BitmapTextures::EvictIdle() {
-    if (time < lastEviction + EvictionInterval) return;
+    if (time < lastEviction + evictionInterval) return;
     lastEviction = time;
     store.DropUnused(time);
 }

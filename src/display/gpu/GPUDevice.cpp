@@ -44,11 +44,11 @@ class DeviceNameFinder {
 
   private:
     static void SDLCALL Listen(void* self, int category, SDL_LogPriority priority, const char* message) {
-        constexpr std::string_view Prefix = "Vulkan Device: ";
+        constexpr std::string_view prefix = "Vulkan Device: ";
         DeviceNameFinder& finder = *static_cast<DeviceNameFinder*>(self);
         const std::string_view text = message;
-        if (category == SDL_LOG_CATEGORY_GPU && text.starts_with(Prefix)) {
-            finder.name = text.substr(Prefix.size());
+        if (category == SDL_LOG_CATEGORY_GPU && text.starts_with(prefix)) {
+            finder.name = text.substr(prefix.size());
         } else if (category != SDL_LOG_CATEGORY_GPU || priority >= finder.usualPriority) {
             finder.usualOutput(finder.usualData, category, priority, message);
         }
@@ -148,10 +148,10 @@ std::string GPUDevice::Describe() const {
 }
 
 bool GPUDevice::IsSoftwareName(std::string name) {
-    constexpr std::array<std::string_view, 6> SoftwareNames = {"basic render", "llvmpipe", "lavapipe",
+    constexpr std::array<std::string_view, 6> softwareNames = {"basic render", "llvmpipe", "lavapipe",
                                                                "swiftshader",  "software", "warp"};
     ToLowerInPlace(name);
-    return std::any_of(SoftwareNames.begin(), SoftwareNames.end(),
+    return std::any_of(softwareNames.begin(), softwareNames.end(),
                        [&](std::string_view part) { return name.find(part) != std::string::npos; });
 }
 

@@ -20,7 +20,7 @@ const bool isEntered = [] {
 }();
 
 // Pictures of the engine that have not been drawn into for so many milliseconds are given up.
-constexpr uint64_t IdleTime = 2000;
+constexpr uint64_t idleTime = 2000;
 
 class GPURenderTarget final : public RenderTarget {
   public:
@@ -46,15 +46,15 @@ bool GPUDisplayEngine::CreateDevice() {
 }
 
 bool GPUDisplayEngine::FillDevice() {
-    constexpr Size WhiteSize = {4, 4};
+    constexpr Size whiteSize = {4, 4};
     pacing.SetVSync(device.SetVSync(settings.vsync) && settings.vsync);
     SetDeviceLimits(platform::DescribeGraphicsAdapter(device.GetDriver(), device.GetName()),
                     device.GetMaxTextureSize());
     textures.SetDevice(device.Get(), device.GetMaxTextureSize());
     images.Reset(device.GetMaxTextureSize());
-    if (!textures.Make(white, WhiteSize, false)) return false;
-    std::fill_n(textures.StagePixels(white, {0, 0, WhiteSize.width, WhiteSize.height}),
-                WhiteSize.width * WhiteSize.height, 0xFFFFFFFF);
+    if (!textures.Make(white, whiteSize, false)) return false;
+    std::fill_n(textures.StagePixels(white, {0, 0, whiteSize.width, whiteSize.height}),
+                whiteSize.width * whiteSize.height, 0xFFFFFFFF);
     if (!pipelines.Create() || !submitter.Create()) return false;
     userShaders.LoadAll();
     return true;
@@ -102,7 +102,7 @@ void GPUDisplayEngine::WarnIfSoftwareRendering() {
 // --- Render targets ---
 
 bool GPUDisplayEngine::MakePicture(GPUTexture& picture, Size size) {
-    picture.KeepUntil(frameTime + IdleTime);
+    picture.KeepUntil(frameTime + idleTime);
     return textures.MakeTarget(picture, size);
 }
 

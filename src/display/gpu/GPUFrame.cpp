@@ -247,7 +247,7 @@ void GPUDisplayEngine::DrawImage(Bitmap& image, const FloatRect& destination) {
 }
 
 void GPUDisplayEngine::FillBlack(std::span<const FloatRect> areas) {
-    for (const FloatRect& area : areas) Fill(area, OpaqueAlpha, BlendMode::Replace);
+    for (const FloatRect& area : areas) Fill(area, opaqueAlpha, BlendMode::Replace);
 }
 
 // --- Submission ---

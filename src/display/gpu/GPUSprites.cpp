@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "display/engine/Lines.h"
-#include "display/images/Bitmap.h"
 #include "display/gpu/GPUDisplayEngine.h"
+#include "display/images/Bitmap.h"
 
 namespace {
 
@@ -33,7 +33,7 @@ void GPUDisplayEngine::DrawLine(Point from, Point to, const LineStyle& style) {
     };
     if (style.IsDashed()) {
         int32_t distance = 0;
-        WalkLine(from, to, [&](Point point) { fill(point, point, style.IsInDash(distance++) ? colour : OpaqueAlpha); });
+        WalkLine(from, to, [&](Point point) { fill(point, point, style.IsInDash(distance++) ? colour : opaqueAlpha); });
         return;
     }
     // Pixels in one row or column become one quad.

@@ -90,6 +90,6 @@ void GPUDisplayEngine::BlackOutBeyond(const SceneView& view) {
     const Size area = view.GetArea();
     const float right = view.WrapsHorizontally() ? width : float(area.width);
     const auto bottom = float(area.height);
-    if (right < width) Fill({right, 0, width, height}, OpaqueAlpha, BlendMode::Replace);
-    if (bottom < height) Fill({0, bottom, width, height}, OpaqueAlpha, BlendMode::Replace);
+    if (right < width) Fill({right, 0, width, height}, opaqueAlpha, BlendMode::Replace);
+    if (bottom < height) Fill({0, bottom, width, height}, opaqueAlpha, BlendMode::Replace);
 }

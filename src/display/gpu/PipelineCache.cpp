@@ -12,12 +12,12 @@
 
 namespace {
 
-constexpr const char* KindNames[] = {"sprite",     "pixelart", "shrunk",    "crt",
+constexpr const char* kindNames[] = {"sprite",     "pixelart", "shrunk",    "crt",
                                      "roundworld", "stripes",  "unpremult", "custom"};
-constexpr const char* BlendNames[] = {"blend", "add", "mod", "opaque", "max", "alpha-only"};
+constexpr const char* blendNames[] = {"blend", "add", "mod", "opaque", "max", "alpha-only"};
 
 // Beside those for sprites, which are there for every blend mode.
-constexpr std::pair<PipelineKind, BlendMode> UsualPipelines[] = {
+constexpr std::pair<PipelineKind, BlendMode> usualPipelines[] = {
     {PipelineKind::PixelArt, BlendMode::Blend},   {PipelineKind::PixelArt, BlendMode::Add},
     {PipelineKind::PixelArt, BlendMode::Replace}, {PipelineKind::Shrunk, BlendMode::Blend},
     {PipelineKind::CRT, BlendMode::Multiply},     {PipelineKind::Round, BlendMode::Replace},
@@ -75,7 +75,7 @@ bool PipelineCache::Create() {
     for (const SDL_GPUTextureFormat format : {device.GetWindowFormat(), SDL_GPU_TEXTUREFORMAT_R8G8B8A8_UNORM}) {
         for (int blend = 0; blend <= int(BlendMode::AlphaOnly); ++blend)
             isComplete &= Get({PipelineKind::Sprite, BlendMode(blend), format}) != nullptr;
-        for (const auto& [kind, blend] : UsualPipelines) Get({kind, blend, format});
+        for (const auto& [kind, blend] : usualPipelines) Get({kind, blend, format});
     }
     return isComplete;
 }
@@ -132,7 +132,7 @@ SDL_GPUGraphicsPipeline* PipelineCache::Make(const Key& key, SDL_GPUShader* frag
 
 void PipelineCache::Report(const Key& key, const UserShader* userShader) const {
     std::string line = FormatText("SDL_CreateGPUGraphicsPipeline failed (pipe=%s, blend=%s, target=0x%x",
-                                  KindNames[size_t(key.kind)], BlendNames[size_t(key.blend)], uint32_t(key.format));
+                                  kindNames[size_t(key.kind)], blendNames[size_t(key.blend)], uint32_t(key.format));
     line += ", vertex-format=SPIR-V/0x2, fragment-format=SPIR-V/0x2";
     if (userShader) {
         line += FormatText(", shader='%s', scene=%s", userShader->name, userShader->readsScene ? "yes" : "no");

@@ -21,8 +21,8 @@ bool SceneCopy::Update(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* target, S
     if (source != target || copy.GetSize() != size) changed = whole;
     source = nullptr;
     if (!store.MakeTarget(copy, size)) return false;
-    constexpr uint64_t IdleTime = 2000;
-    copy.KeepUntil(now + IdleTime);
+    constexpr uint64_t idleTime = 2000;
+    copy.KeepUntil(now + idleTime);
 
     if (!IsEmpty(changed)) {
         const auto left = uint32_t(changed.left);

@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr uint32_t Magic = 0x07230203;
-constexpr size_t HeaderWords = 5;
+constexpr uint32_t magic = 0x07230203;
+constexpr size_t headerWords = 5;
 
 enum Instruction : uint32_t {
     EntryPoint = 15,
@@ -29,19 +29,19 @@ enum Instruction : uint32_t {
     Variable = 59,
     Decorate = 71,
 };
-constexpr uint32_t FragmentStage = 4;
-constexpr uint32_t BufferBlockDecoration = 3;
-constexpr uint32_t BindingDecoration = 33;
-constexpr uint32_t SetDecoration = 34;
+constexpr uint32_t fragmentStage = 4;
+constexpr uint32_t bufferBlockDecoration = 3;
+constexpr uint32_t bindingDecoration = 33;
+constexpr uint32_t setDecoration = 34;
 // What lies outside the shader's own variables.
 enum StorageClass : uint32_t { Texture = 0, Input = 1, Block = 2, Output = 3, Private = 6, Local = 7 };
 
 // Where SDL puts what a fragment shader is given.
-constexpr uint32_t TextureSet = 2;
-constexpr uint32_t BlockSet = 3;
+constexpr uint32_t textureSet = 2;
+constexpr uint32_t blockSet = 3;
 
 // Matrices, shaders, the size of textures, and derivatives: the device is opened with no more.
-constexpr std::array<uint32_t, 4> OfferedCapabilities = {0, 1, 50, 51};
+constexpr std::array<uint32_t, 4> offeredCapabilities = {0, 1, 50, 51};
 
 using Context = std::unique_ptr<spv_context_t, decltype(&spvContextDestroy)>;
 
@@ -93,11 +93,11 @@ class Requirements {
         const uint32_t* const operands = instruction.words + 1;
         switch (instruction.opcode) {
             case EntryPoint:
-                hasMain |= operands[0] == FragmentStage &&
+                hasMain |= operands[0] == fragmentStage &&
                            std::string_view(reinterpret_cast<const char*>(operands + 2)) == "main";
                 break;
             case Capability:
-                isOffered &= std::ranges::count(OfferedCapabilities, operands[0]) > 0;
+                isOffered &= std::ranges::count(offeredCapabilities, operands[0]) > 0;
                 break;
             case TypeImage:
                 isOffered &= IsPlainTexture(operands);
@@ -111,9 +111,9 @@ class Requirements {
                 pointedTypes[operands[0]] = operands[2];
                 break;
             case Decorate:
-                isOffered &= operands[1] != BufferBlockDecoration;
-                if (operands[1] == SetDecoration) sets[operands[0]] = operands[2];
-                if (operands[1] == BindingDecoration) bindings[operands[0]] = operands[2];
+                isOffered &= operands[1] != bufferBlockDecoration;
+                if (operands[1] == setDecoration) sets[operands[0]] = operands[2];
+                if (operands[1] == bindingDecoration) bindings[operands[0]] = operands[2];
                 break;
             case Variable:
                 variables.push_back({operands[0], operands[1], operands[2]});
@@ -152,9 +152,9 @@ class Requirements {
             case Local:
                 return true;
             case Texture:
-                return set == TextureSet && binding && *binding < textureCount && type && type != TypeStruct;
+                return set == textureSet && binding && *binding < textureCount && type && type != TypeStruct;
             case Block:
-                return set == BlockSet && binding == 0u && type == TypeStruct;
+                return set == blockSet && binding == 0u && type == TypeStruct;
             default:
                 return false;
         }
@@ -175,9 +175,9 @@ class Requirements {
 
 std::string FindShaderFault(std::span<const uint8_t> code, uint32_t textureCount) {
     std::vector<uint32_t> words(code.size() / sizeof(uint32_t));
-    if (words.size() < HeaderWords || code.size() % sizeof(uint32_t) != 0) return "no SPIR-V code";
+    if (words.size() < headerWords || code.size() % sizeof(uint32_t) != 0) return "no SPIR-V code";
     std::memcpy(words.data(), code.data(), code.size());
-    if (words[0] != Magic) return "no SPIR-V code";
+    if (words[0] != magic) return "no SPIR-V code";
     const Context context(spvContextCreate(SPV_ENV_VULKAN_1_3), spvContextDestroy);
     const std::string fault = FindFormatFault(context, words);
     return fault.empty() ? Requirements(context, words).FindFault(textureCount) : fault;

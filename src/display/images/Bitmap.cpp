@@ -84,7 +84,7 @@ bool Bitmap::Read(QuillarksArchive& archive) {
     archive.Read(dataOffset);
     archive.Get<uint64_t>();  // unused
     archive.Read(position);
-    if (size.width < 0 || size.width > MaxPictureSide || size.height < 0 || size.height > MaxPictureSide)
+    if (size.width < 0 || size.width > maxPictureSide || size.height < 0 || size.height > maxPictureSide)
         throw QuillarksArchive::Exception(FormatText("Damaged image of %d x %d pixels", size.width, size.height));
     const size_t count = size_t(size.width) * size_t(size.height);
     auto newPixels = std::make_unique_for_overwrite<uint16_t[]>(count);

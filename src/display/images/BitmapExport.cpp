@@ -25,7 +25,7 @@ bool Bitmap::ExportRgba(uint32_t* buffer, const TintParameters* tint) {
 }
 
 bool Bitmap::CanBePicture() const {
-    return width > 0 && width <= MaxPictureSide && height > 0 && height <= MaxPictureSide;
+    return width > 0 && width <= maxPictureSide && height > 0 && height <= maxPictureSide;
 }
 
 bool Bitmap::SaveAsBmp(const std::string& path, const TintParameters* tint) {

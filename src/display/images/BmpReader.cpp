@@ -86,7 +86,7 @@ std::optional<Picture> ReadHeaders(std::span<const uint8_t> file) {
     } else {
         return {};
     }
-    if (width < 1 || width > MaxPictureSide || height < 1 || height > MaxPictureSide) return {};
+    if (width < 1 || width > maxPictureSide || height < 1 || height > maxPictureSide) return {};
     if (!IsKnownCombination(picture.compression, picture.bitsPerPixel)) return {};
     picture.width = int32_t(width);
     picture.height = int32_t(height);

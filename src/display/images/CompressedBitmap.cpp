@@ -126,7 +126,7 @@ void CompressedBitmap::ReadHeader(MemoryMappedFile& file) {
         ThrowFault("Truncated C16 header", 5);
     const size_t tableSize = (size_t(size[1]) - 1) * sizeof(uint32_t);
     // A larger picture could not be shown, but would take gigabytes to try.
-    const bool isPicture = size[0] > 0 && size[0] <= MaxPictureSide && size[1] > 0 && size[1] <= MaxPictureSide;
+    const bool isPicture = size[0] > 0 && size[0] <= maxPictureSide && size[1] > 0 && size[1] <= maxPictureSide;
     if (!isPicture || tableSize > file.GetSize() - file.GetPosition()) ThrowFault("Invalid C16 scanline table", 6);
     SetSize(size[0], size[1]);
     rowOffsets.resize(size[1] - 1u);

@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr int32_t Margin = 3;
+constexpr int32_t margin = 3;
 
 // Darker edges are outlines meant as such.
-constexpr int32_t DarkestFringe = 6;
+constexpr int32_t darkestFringe = 6;
 
 enum Place : uint8_t { Image = 0, Exterior = 1, Outside = 2 };
 
@@ -54,12 +54,12 @@ void DefringeFilter::Apply(std::vector<uint32_t>& pixels, int32_t width, int32_t
 }
 
 size_t DefringeFilter::GetIndex(int32_t x, int32_t y) const {
-    return size_t((y + Margin) * stride + x + Margin);
+    return size_t((y + margin) * stride + x + margin);
 }
 
 void DefringeFilter::CopyWithMargin(const std::vector<uint32_t>& pixels, int32_t width, int32_t height) {
-    stride = width + 2 * Margin;
-    const size_t size = size_t(stride) * size_t(height + 2 * Margin);
+    stride = width + 2 * margin;
+    const size_t size = size_t(stride) * size_t(height + 2 * margin);
     copy.assign(size, 0);
     places.assign(size, Outside);
     for (int32_t y = 0; y < height; ++y) {
@@ -99,7 +99,7 @@ void DefringeFilter::FindFringe(int32_t width, int32_t height) {
             if (IsTransparent(copy[at]) || !HasExteriorNeighbour(at)) continue;
             const Colour edge(copy[at]);
             const int32_t brightness = edge.Brightness();
-            const int32_t inner = brightness < DarkestFringe ? 0 : FindInnerBrightness(at);
+            const int32_t inner = brightness < darkestFringe ? 0 : FindInnerBrightness(at);
             if (inner > 0) fringe.push_back({at, MakePartlyTransparent(edge, brightness, inner)});
         }
     }

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int32_t TileSide = 32;
+constexpr int32_t tileSide = 32;
 
 // By a channel of a colour: the value that gives half of its light when it is shown at half transparency (sRGB).
 std::array<uint8_t, 256> MakeHalfCoverageTable() {
@@ -96,12 +96,12 @@ uint64_t DitherFilter::FindCheckerPixels(int32_t row, size_t word) const {
 }
 
 bool DitherFilter::IsDithered() {
-    const int32_t tilesAcross = (width + TileSide - 1) / TileSide;
-    const int32_t tilesDown = (height + TileSide - 1) / TileSide;
+    const int32_t tilesAcross = (width + tileSide - 1) / tileSide;
+    const int32_t tilesDown = (height + tileSide - 1) / tileSide;
     tileCounts.assign(size_t(tilesAcross) * size_t(tilesDown), 0);
     int64_t total = 0;
     for (int32_t y = 0; y < height; ++y) {
-        int32_t* const tiles = &tileCounts[size_t(y / TileSide) * size_t(tilesAcross)];
+        int32_t* const tiles = &tileCounts[size_t(y / tileSide) * size_t(tilesAcross)];
         for (size_t word = 0; word < wordsInRow; ++word) {
             const uint64_t found = FindCheckerPixels(y, word);
             if (found == 0) continue;
@@ -114,8 +114,8 @@ bool DitherFilter::IsDithered() {
     if (total * 20 >= int64_t(width) * height) return true;
     int32_t denseTiles = 0;
     for (int32_t tile = 0; tile < tilesAcross * tilesDown; ++tile) {
-        const int32_t tileWidth = std::min(TileSide, width - tile % tilesAcross * TileSide);
-        const int32_t tileHeight = std::min(TileSide, height - tile / tilesAcross * TileSide);
+        const int32_t tileWidth = std::min(tileSide, width - tile % tilesAcross * tileSide);
+        const int32_t tileHeight = std::min(tileSide, height - tile / tilesAcross * tileSide);
         const int32_t area = tileWidth * tileHeight;
         if (area >= 256 && tileCounts[size_t(tile)] * 4 >= area) ++denseTiles;
     }

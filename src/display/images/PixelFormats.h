@@ -9,12 +9,12 @@
 enum class PixelFormat : int32_t { Rgb555 = 1, Rgb565 = 2 };
 
 // No picture is wider or higher.
-constexpr int32_t MaxPictureSide = 16384;
+constexpr int32_t maxPictureSide = 16384;
 
 // Stands for black wherever black would become the transparent value 0.
-constexpr uint16_t DarkestGrey565 = 0x0821;
-constexpr uint16_t DarkestGrey555 = 0x0421;
-constexpr uint32_t OpaqueAlpha = 0xFF000000;
+constexpr uint16_t darkestGrey565 = 0x0821;
+constexpr uint16_t darkestGrey555 = 0x0421;
+constexpr uint32_t opaqueAlpha = 0xFF000000;
 
 // Alpha 0.
 constexpr bool IsTransparent(uint32_t pixel) {
@@ -41,7 +41,7 @@ constexpr uint16_t Convert555To565(uint32_t pixel) {
 }
 constexpr uint16_t Convert565To555(uint32_t pixel) {
     const uint32_t converted = (pixel >> 1 & 0x7FE0) | (pixel & 0x001F);
-    return uint16_t(converted == 0 && pixel != 0 ? DarkestGrey555 : converted);
+    return uint16_t(converted == 0 && pixel != 0 ? darkestGrey555 : converted);
 }
 
 inline void ConvertPixels(std::span<uint16_t> pixels, PixelFormat from, PixelFormat to) {
@@ -82,5 +82,5 @@ inline void ExpandOpaquePixels565(const uint16_t* from, size_t count, uint32_t* 
 constexpr uint16_t Reduce565(uint32_t pixel) {
     if (pixel >> 24 < 128) return 0;
     const uint16_t reduced = Pack565(pixel);
-    return reduced == 0 ? DarkestGrey565 : reduced;
+    return reduced == 0 ? darkestGrey565 : reduced;
 }

@@ -36,7 +36,7 @@ bool CanBeComplete(const Header& header, size_t length) {
 }
 
 bool CanBePicture(const Header& header, size_t length) {
-    const auto isSide = [](uint32_t side) { return side >= 1 && side <= uint32_t(MaxPictureSide); };
+    const auto isSide = [](uint32_t side) { return side >= 1 && side <= uint32_t(maxPictureSide); };
     return isSide(header.width) && isSide(header.height) && CanBeComplete(header, length);
 }
 
@@ -81,7 +81,7 @@ std::unique_ptr<uint32_t[]> DecodePngFromMemory(std::span<const uint8_t> png, ui
 }
 
 std::string EncodePngToMemory(const uint32_t* pixels, int32_t width, int32_t height, PngEffort effort) {
-    if (!pixels || width < 1 || width > MaxPictureSide || height < 1 || height > MaxPictureSide) return {};
+    if (!pixels || width < 1 || width > maxPictureSide || height < 1 || height > maxPictureSide) return {};
     png_image image = {};
     image.version = PNG_IMAGE_VERSION;
     image.width = uint32_t(width);

@@ -11,11 +11,11 @@
 
 namespace {
 
-constexpr size_t HeadersStart = 6;
+constexpr size_t headersStart = 6;
 
 // Images of a damaged file may all claim the same data. Together they take no more room than the largest single
 // picture.
-constexpr size_t MaxPixelsOfFile = size_t(MaxPictureSide) * MaxPictureSide;
+constexpr size_t maxPixelsOfFile = size_t(maxPictureSide) * maxPictureSide;
 
 [[noreturn]] void ThrowFault(const char* text, int16_t place) {
     throw File::FileException(text, place);
@@ -47,14 +47,14 @@ void ExpandRuns(const uint8_t* data, int32_t width, int32_t height, uint16_t* to
 }  // namespace
 
 SpriteFileReader::ImageHeader SpriteFileReader::ReadHeader(size_t image) const {
-    return ReadNumber<ImageHeader>(HeadersStart + image * sizeof(ImageHeader));
+    return ReadNumber<ImageHeader>(headersStart + image * sizeof(ImageHeader));
 }
 
 std::vector<SpriteFileReader::ImageHeader> SpriteFileReader::ReadHeaders(uint32_t firstImage, size_t limit,
                                                                          bool haveRowTables) {
     std::vector<ImageHeader> headers;
     const uint32_t count = GetImageCount();
-    position = HeadersStart;
+    position = headersStart;
     for (uint32_t image = 0; image < count; ++image) {
         if (position + sizeof(ImageHeader) > file.size())
             ThrowFault(haveRowTables ? "Truncated C16 data" : "Truncated S16 pixels", 1);
@@ -74,7 +74,7 @@ std::span<const uint8_t> SpriteFileReader::GetDataOf(const ImageHeader& header) 
 
 bool SpriteFileReader::CountPixels(size_t pixels) {
     pixelCount += pixels;
-    return pixelCount <= MaxPixelsOfFile;
+    return pixelCount <= maxPixelsOfFile;
 }
 
 void SpriteFileReader::ReadPlainImages(uint32_t firstImage, std::span<Bitmap> bitmaps) {
@@ -118,7 +118,7 @@ void SpriteFileReader::ReadCompressedImages(uint32_t firstImage, std::span<Bitma
 
 bool SpriteFileReader::ReadPngImages(uint32_t firstImage, std::span<Bitmap> bitmaps) {
     const uint32_t count = GetImageCount();
-    if (count == 0 || file.size() < HeadersStart + count * sizeof(ImageHeader)) return false;
+    if (count == 0 || file.size() < headersStart + count * sizeof(ImageHeader)) return false;
     for (uint32_t image = firstImage; image < count && image - firstImage < bitmaps.size(); ++image) {
         const size_t begin = ReadHeader(image).dataOffset;
         const size_t end = image + 1 < count ? ReadHeader(image + 1).dataOffset : file.size();
@@ -152,7 +152,7 @@ void CopyCompressedImages(MemoryMappedFile& file, std::span<CompressedBitmap> bi
         const uint32_t nextHeader = file.GetPosition();
         bitmap.CopyIntoMemory(file);
         copied += file.GetPosition() - bitmap.dataOffset;
-        if (copied > MaxPixelsOfFile) throw MemoryMappedFile::MemoryMappedFileException("Invalid C16 image header", 8);
+        if (copied > maxPixelsOfFile) throw MemoryMappedFile::MemoryMappedFileException("Invalid C16 image header", 8);
         file.Seek(nextHeader);
     }
 }

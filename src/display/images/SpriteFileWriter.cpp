@@ -47,7 +47,7 @@ bool WriteImages(const std::string& path, std::string file, std::span<const Stor
 bool WritePlainImages(const std::string& path, std::string file, std::span<const PlainImage> images) {
     std::vector<StoredImage> stored;
     for (const auto& [pixels, width, height] : images) {
-        if (width < 0 || width > MaxPictureSide || height < 0 || height > MaxPictureSide) return false;
+        if (width < 0 || width > maxPictureSide || height < 0 || height > maxPictureSide) return false;
         const size_t count = size_t(width) * size_t(height);
         if (!pixels && count > 0) return false;
         stored.push_back({width, height, GetBytes(std::span(pixels, count))});

@@ -13,7 +13,7 @@ namespace {
 
 const RegisterPersistent<TintManager> registration("TintManager");
 
-constexpr size_t TableSize = 65536;
+constexpr size_t tableSize = 65536;
 
 // The one formula of all tints. Sums and products wrap at 32 bits where a complement is 65535.
 template <bool forward>
@@ -80,11 +80,11 @@ void TintManager::BuildTintTable(int16_t red, int16_t green, int16_t blue, uint8
 }
 
 std::vector<uint16_t> MakeTintTable(const TintParameters& tint, PixelFormat format) {
-    std::vector<uint16_t> table(TableSize);
+    std::vector<uint16_t> table(tableSize);
     std::iota(table.begin(), table.end(), uint16_t(0));
     if (tint.neutral) return table;
     const bool is565 = format == PixelFormat::Rgb565;
-    std::vector<uint32_t> pixels(is565 ? TableSize : TableSize / 2);
+    std::vector<uint32_t> pixels(is565 ? tableSize : tableSize / 2);
     for (uint32_t i = 0; i < pixels.size(); ++i) pixels[i] = is565 ? ExpandOpaque565(i) : ExpandOpaque555(i);
     tint.TintPixels(pixels.data(), pixels.size());
     // No colour may become the transparent 0, and 0 stays what it is.

@@ -34,13 +34,13 @@ class ImageTexture final : public BitmapTexture {
 
 namespace {
 
-constexpr int32_t MaxTintsOfImage = 8;
-constexpr uint64_t EvictionInterval = 1000;
+constexpr int32_t maxTintsOfImage = 8;
+constexpr uint64_t evictionInterval = 1000;
 
-constexpr int32_t PageSide = 1024;
-constexpr size_t MaxPages = 16;
+constexpr int32_t pageSide = 1024;
+constexpr size_t maxPages = 16;
 // With their borders, four of the largest images fill a page.
-constexpr int32_t MaxSharedSide = PageSide / 2 - 2;
+constexpr int32_t maxSharedSide = pageSide / 2 - 2;
 
 uint64_t GetKey(const TintParameters& tint) {
     return uint64_t(uint16_t(tint.rawRed)) | uint64_t(uint16_t(tint.rawGreen)) << 16 |
@@ -68,7 +68,7 @@ ImageTexture& FindTinted(std::unique_ptr<BitmapTexture>& slot, uint64_t tint) {
         if (!oldest || entry->lastUse < oldest->lastUse) oldest = entry;
         ++count;
     }
-    if (count == MaxTintsOfImage) {
+    if (count == maxTintsOfImage) {
         oldest->Separate();
         oldest->changeCount = ImageTexture::NotMade;
     } else {
@@ -149,13 +149,13 @@ bool ImageTextures::SetPixels(const ImageTexture& entry, Size size, const uint32
 }
 
 bool ImageTextures::TakePlace(ImageTexture& entry, Size size) {
-    if (size.width < 1 || size.height < 1 || size.width > MaxSharedSide || size.height > MaxSharedSide) return false;
+    if (size.width < 1 || size.height < 1 || size.width > maxSharedSide || size.height > maxSharedSide) return false;
     const Size bordered = {size.width + 2, size.height + 2};
     std::optional<Point> corner;
     if (!pages.empty() && pages.back().texture->Get()) corner = pages.back().TakePlace(bordered);
     if (!corner) {
         BeginPage();
-        if (!textures.Make(*pages.back().texture, {PageSide, PageSide})) return false;
+        if (!textures.Make(*pages.back().texture, {pageSide, pageSide})) return false;
         corner = pages.back().TakePlace(bordered);
     }
     entry.texture = pages.back().texture;
@@ -165,8 +165,8 @@ bool ImageTextures::TakePlace(ImageTexture& entry, Size size) {
 
 std::optional<Point> ImageTextures::Page::TakePlace(Size size) {
     Point corner = next;
-    if (corner.x + size.width > PageSide) corner = {0, next.y + rowHeight};
-    if (corner.y + size.height > PageSide) return std::nullopt;
+    if (corner.x + size.width > pageSide) corner = {0, next.y + rowHeight};
+    if (corner.y + size.height > pageSide) return std::nullopt;
     rowHeight = corner.y == next.y ? std::max(rowHeight, size.height) : size.height;
     next = {corner.x + size.width, corner.y};
     return corner;
@@ -174,7 +174,7 @@ std::optional<Point> ImageTextures::Page::TakePlace(Size size) {
 
 void ImageTextures::BeginPage() {
     std::erase_if(pages, [](const Page& page) { return !page.texture->Get(); });
-    if (pages.size() == MaxPages) {
+    if (pages.size() == maxPages) {
         // What is still in use on it moves to the new one.
         const auto oldest = std::min_element(pages.begin(), pages.end(), [](const Page& a, const Page& b) {
             return a.texture->GetLastUse() < b.texture->GetLastUse();
@@ -186,7 +186,7 @@ void ImageTextures::BeginPage() {
 }
 
 void ImageTextures::EvictIdle() {
-    if (settings.textureTimeout == 0 || time < lastEviction + EvictionInterval) return;
+    if (settings.textureTimeout == 0 || time < lastEviction + evictionInterval) return;
     lastEviction = time;
     if (time >= settings.textureTimeout) textures.DropUnusedSince(time - settings.textureTimeout);
 }

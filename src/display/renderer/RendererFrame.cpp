@@ -12,7 +12,7 @@
 namespace {
 
 // A device that has not presented anything for so many milliseconds is lost.
-constexpr uint64_t LongestFailure = 999;
+constexpr uint64_t longestFailure = 999;
 
 }  // namespace
 
@@ -143,7 +143,7 @@ bool SDLDisplayEngine::Present() {
         recovery.RecordPresent();
     } else if (recovery.RecordFailedPresent(now)) {
         std::cerr << "SDL_RenderPresent failed: " << SDL_GetError() << std::endl;
-    } else if (recovery.GetFailingTime(now) > LongestFailure) {
+    } else if (recovery.GetFailingTime(now) > longestFailure) {
         MarkDeviceLost();
     }
     return isPresented;

@@ -51,11 +51,11 @@ float GetNoise(uint32_t number) {
 
 // Dark wavy tongues that reach in from the left and right edges, thinner and fainter towards their ends.
 std::vector<uint32_t> PaintStripes(Size size) {
-    constexpr uint32_t SideSeeds[] = {0x01234567, 0x9F5ABF20};
+    constexpr uint32_t sideSeeds[] = {0x01234567, 0x9F5ABF20};
     std::vector<uint32_t> pixels(size_t(size.width) * size_t(size.height));
     const auto width = float(size.width);
     const auto height = float(size.height);
-    for (const uint32_t sideSeed : SideSeeds) {
+    for (const uint32_t sideSeed : sideSeeds) {
         const auto count = uint32_t(3 + GetNoise(sideSeed) * 4);
         for (uint32_t i = 0; i < count; ++i) {
             const uint32_t seed = (sideSeed + i * 2654435761u) ^ ((i + 1) * 40503);
@@ -71,7 +71,7 @@ std::vector<uint32_t> PaintStripes(Size size) {
             const float phase = GetNoise(seed * 3 + 7) * 6.2831855f;
 
             for (int32_t inward = 0; float(inward) <= reach; ++inward) {
-                const int32_t x = sideSeed == SideSeeds[0] ? inward : size.width - 1 - inward;
+                const int32_t x = sideSeed == sideSeeds[0] ? inward : size.width - 1 - inward;
                 const float t = float(inward) / reach;
                 const float halfThickness = thickness * std::sqrt(1 - t);
                 const float centre = middle + amplitude * std::sin(t * frequency + phase);

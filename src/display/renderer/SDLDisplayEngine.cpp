@@ -16,11 +16,11 @@ const bool isEntered = [] {
     return true;
 }();
 
-constexpr std::string_view Unknown = "(unknown)";
+constexpr std::string_view unknown = "(unknown)";
 
 std::string GetName(SDL_Renderer* renderer) {
     const char* const name = renderer ? SDL_GetRendererName(renderer) : nullptr;
-    return std::string(name ? name : Unknown);
+    return std::string(name ? name : unknown);
 }
 
 }  // namespace
@@ -32,7 +32,7 @@ std::string SDLDisplayEngine::DescribeBackend() const {
 
 bool SDLDisplayEngine::IsSoftwareDevice() const {
     const std::string name = GetName(renderer);
-    return name == SDL_SOFTWARE_RENDERER || name == Unknown;
+    return name == SDL_SOFTWARE_RENDERER || name == unknown;
 }
 
 bool SDLDisplayEngine::OpenRenderer() {

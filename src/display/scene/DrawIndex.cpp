@@ -69,8 +69,8 @@ void DrawIndex::Update() {
 }
 
 uint64_t DrawIndex::MakeKey(int32_t grid, int64_t column, int64_t row) {
-    constexpr uint64_t Mask = (uint64_t(1) << 29) - 1;
-    return uint64_t(grid) << 58 | (uint64_t(column) & Mask) << 29 | (uint64_t(row) & Mask);
+    constexpr uint64_t mask = (uint64_t(1) << 29) - 1;
+    return uint64_t(grid) << 58 | (uint64_t(column) & mask) << 29 | (uint64_t(row) & mask);
 }
 
 void DrawIndex::File(int32_t recordIndex) {

@@ -20,20 +20,20 @@ namespace {
 
 // A file begins with the magic, two versions, the number of sections and a reserved word. A table follows, in which
 // each section has a tag, its offset in the file and its size. All numbers are little-endian.
-constexpr std::string_view Magic = "LXSHADPK";
-constexpr uint32_t ContainerVersion = 1;
-constexpr uint32_t InterfaceVersion = 1;
-constexpr size_t HeaderSize = 24;
-constexpr size_t TableEntrySize = 12;
-constexpr uint32_t MaxSections = 64;
-constexpr size_t MaxFileSize = 8 << 20;
-constexpr uint32_t MaxBleed = 4096;
+constexpr std::string_view magic = "LXSHADPK";
+constexpr uint32_t containerVersion = 1;
+constexpr uint32_t interfaceVersion = 1;
+constexpr size_t headerSize = 24;
+constexpr size_t tableEntrySize = 12;
+constexpr uint32_t maxSections = 64;
+constexpr size_t maxFileSize = 8 << 20;
+constexpr uint32_t maxBleed = 4096;
 
-constexpr std::string_view SpirvTag = "SPV ";
-constexpr std::string_view MetalTag = "MSL ";
-constexpr std::string_view MetaTag = "META";
-constexpr std::string_view SourceTag = "GLSL";
-constexpr std::array<std::string_view, 7> KnownTags = {SpirvTag, SourceTag, MetalTag, "HL51", "DXIL", "DXBC", MetaTag};
+constexpr std::string_view spirvTag = "SPV ";
+constexpr std::string_view metalTag = "MSL ";
+constexpr std::string_view metaTag = "META";
+constexpr std::string_view sourceTag = "GLSL";
+constexpr std::array<std::string_view, 7> knownTags = {spirvTag, sourceTag, metalTag, "HL51", "DXIL", "DXBC", metaTag};
 
 struct Registry {
     std::map<std::string, ShaderPack> loaded;
@@ -54,7 +54,7 @@ uint32_t ReadNumber(std::string_view bytes, size_t offset) {
 
 void ReadMeta(std::string_view section, ShaderPack& pack) {
     const auto readBleed = [&](size_t side) {
-        return int32_t(std::min(ReadNumber(section, section.size() < 16 ? 0 : 4 * side), MaxBleed));
+        return int32_t(std::min(ReadNumber(section, section.size() < 16 ? 0 : 4 * side), maxBleed));
     };
     if (section.size() >= 4) pack.defaultBleed = {readBleed(0), readBleed(1), readBleed(2), readBleed(3)};
     if (section.size() >= 20) pack.readsScene = section[16] & 1;
@@ -91,7 +91,7 @@ void ReportMissingFile(const std::string& key, const std::string& path) {
 }
 
 std::string DescribeSize(int64_t size) {
-    return "file too large (" + std::to_string(size) + " bytes, limit " + std::to_string(MaxFileSize) + ")";
+    return "file too large (" + std::to_string(size) + " bytes, limit " + std::to_string(maxFileSize) + ")";
 }
 
 // Gives what went wrong.
@@ -106,7 +106,7 @@ std::string LoadFile(const std::string& path, ShaderPack& pack, bool& isMissing)
         return fault;
     }
     const int64_t size = file.GetSize();
-    if (size > int64_t(MaxFileSize)) return DescribeSize(size);
+    if (size > int64_t(maxFileSize)) return DescribeSize(size);
     std::string bytes(size_t(std::max<int64_t>(size, 0)), '\0');
     bytes.resize(size_t(std::max<int64_t>(file.Read(0, bytes.data(), bytes.size()), 0)));
     return ReadShaderPack(bytes, pack);
@@ -163,20 +163,20 @@ void ClearShaderPacks() {
 }
 
 std::string ReadShaderPack(std::string_view bytes, ShaderPack& pack) {
-    if (bytes.size() < HeaderSize) return "file too small";
-    if (bytes.size() > MaxFileSize) return DescribeSize(int64_t(bytes.size()));
-    if (!bytes.starts_with(Magic)) return "bad magic";
-    if (const uint32_t version = ReadNumber(bytes, 8); version != ContainerVersion) {
-        return "container version " + std::to_string(version) + " (engine wants " + std::to_string(ContainerVersion) +
+    if (bytes.size() < headerSize) return "file too small";
+    if (bytes.size() > maxFileSize) return DescribeSize(int64_t(bytes.size()));
+    if (!bytes.starts_with(magic)) return "bad magic";
+    if (const uint32_t version = ReadNumber(bytes, 8); version != containerVersion) {
+        return "container version " + std::to_string(version) + " (engine wants " + std::to_string(containerVersion) +
                ")";
     }
-    if (const uint32_t version = ReadNumber(bytes, 12); version != InterfaceVersion) {
-        return "interface version " + std::to_string(version) + " (engine wants " + std::to_string(InterfaceVersion) +
+    if (const uint32_t version = ReadNumber(bytes, 12); version != interfaceVersion) {
+        return "interface version " + std::to_string(version) + " (engine wants " + std::to_string(interfaceVersion) +
                ") - rebuild the pack";
     }
     const uint32_t sectionCount = ReadNumber(bytes, 16);
-    if (sectionCount > MaxSections) return "too many sections";
-    const size_t tableEnd = HeaderSize + TableEntrySize * sectionCount;
+    if (sectionCount > maxSections) return "too many sections";
+    const size_t tableEnd = headerSize + tableEntrySize * sectionCount;
     if (bytes.size() < tableEnd) return "truncated section table";
 
     struct Range {
@@ -186,7 +186,7 @@ std::string ReadShaderPack(std::string_view bytes, ShaderPack& pack) {
     std::vector<Range> ranges;
     std::set<std::string_view> seenTags;
     bool hasCode = false;
-    for (size_t entry = HeaderSize; entry < tableEnd; entry += TableEntrySize) {
+    for (size_t entry = headerSize; entry < tableEnd; entry += tableEntrySize) {
         const std::string_view tag = bytes.substr(entry, 4);
         const size_t start = ReadNumber(bytes, entry + 4);
         const size_t size = ReadNumber(bytes, entry + 8);
@@ -197,16 +197,16 @@ std::string ReadShaderPack(std::string_view bytes, ShaderPack& pack) {
             if (std::any_of(ranges.begin(), ranges.end(), overlaps)) return "overlapping sections";
             ranges.push_back({start, start + size});
         }
-        if (std::find(KnownTags.begin(), KnownTags.end(), tag) == KnownTags.end()) continue;
+        if (std::find(knownTags.begin(), knownTags.end(), tag) == knownTags.end()) continue;
         if (!seenTags.insert(tag).second) return "duplicate '" + std::string(tag) + "' section";
 
         const std::string_view section = bytes.substr(start, size);
-        if (tag == SpirvTag) pack.spirv.assign(section.begin(), section.end());
-        if (tag == MetaTag) {
+        if (tag == spirvTag) pack.spirv.assign(section.begin(), section.end());
+        if (tag == metaTag) {
             ReadMeta(section, pack);
-        } else if (tag != SourceTag) {
+        } else if (tag != sourceTag) {
             // Metal's text counts its closing zero, so that it is never empty.
-            hasCode |= size > 0 || tag == MetalTag;
+            hasCode |= size > 0 || tag == metalTag;
         }
     }
     return hasCode ? "" : "no shader code sections";

@@ -19,14 +19,14 @@ int32_t Bounded(int64_t place) {
 
 // In whole pixels. Nothing near the limit can be drawn.
 int64_t RoundUp(float size) {
-    constexpr float Limit = 1 << 30;
-    return int64_t(size < Limit ? std::ceil(std::max(size, 0.0f)) : Limit);
+    constexpr float limit = 1 << 30;
+    return int64_t(size < limit ? std::ceil(std::max(size, 0.0f)) : limit);
 }
 
 // Scripts may scale and turn an image out of all numbers.
 int64_t RoundDown(float place) {
-    constexpr float Limit = 1 << 30;
-    return std::abs(place) < Limit ? int64_t(std::floor(place)) : 0;
+    constexpr float limit = 1 << 30;
+    return std::abs(place) < limit ? int64_t(std::floor(place)) : 0;
 }
 
 // What so many pixels of an image take when the image is drawn in the given size.

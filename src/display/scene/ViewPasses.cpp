@@ -90,8 +90,8 @@ void DrawableObjectHandler::DrawCopies(DrawableObject& object) {
     if (!isInBand) {
         if (LiesInMetaRoom(place)) return;
         // Limbs and parts of an agent that stands at the seam lie beyond it, and go round with the rest.
-        constexpr int64_t Reach = 256;
-        if (place.right + Reach < wrap.left || place.left - Reach > wrap.GetRight()) {
+        constexpr int64_t reach = 256;
+        if (place.right + reach < wrap.left || place.left - reach > wrap.GetRight()) {
             DrawInWorld(object, 0);
             return;
         }

@@ -25,8 +25,8 @@ double WrapBand::FindNearest(double x, double centre) const {
 
 std::optional<WrapCopies> FindWrapCopies(int64_t left, int64_t right, int64_t viewLeft, int64_t viewRight,
                                          int32_t period) {
-    constexpr int64_t MostCopies = 4096;
+    constexpr int64_t mostCopies = 4096;
     const WrapCopies copies = {-DivideDown(right - viewLeft, period), DivideDown(viewRight - left, period)};
-    if (copies.last - copies.first >= MostCopies) return std::nullopt;
+    if (copies.last - copies.first >= mostCopies) return std::nullopt;
     return copies;
 }

@@ -5,11 +5,11 @@
 
 namespace {
 
-constexpr size_t FullInbox = 64 * 1024 * 1024;
+constexpr size_t fullInbox = 64 * 1024 * 1024;
 
 // A server may name as many users as it likes, and call them anything.
-constexpr size_t MostNicknames = 10'000;
-constexpr size_t LongestNickname = 1000;
+constexpr size_t mostNicknames = 10'000;
+constexpr size_t longestNickname = 1000;
 
 // What it takes in memory: a long one may say that it holds little.
 size_t GetSize(const ZandorUserMessage& message) {
@@ -206,8 +206,8 @@ void CZandorClient::SetNickname(const ZandorId& user, const std::string& nicknam
 }
 
 void CZandorClient::KeepNickname(const ZandorId& user, std::string_view nickname) {
-    if (nicknames.size() >= MostNicknames && !nicknames.contains(user)) nicknames.erase(nicknames.begin());
-    nicknames[user] = nickname.substr(0, LongestNickname);
+    if (nicknames.size() >= mostNicknames && !nicknames.contains(user)) nicknames.erase(nicknames.begin());
+    nicknames[user] = nickname.substr(0, longestNickname);
 }
 
 // --- Questions ---
@@ -264,7 +264,7 @@ bool CZandorClient::ReceiveUserMessage(const VorelMessageHeader& header, VorelSo
     std::unique_lock lock(guard);
     // A disk that is full leaves messages here. Further ones stay with the server meanwhile: they come from anybody,
     // and must not fill the memory.
-    roomInInbox.wait(lock, [this] { return inboxSize < FullInbox || state != State::Online; });
+    roomInInbox.wait(lock, [this] { return inboxSize < fullInbox || state != State::Online; });
     inbox.push_back(std::move(*message));
     inboxSize += GetSize(inbox.back());
     return true;

@@ -5,28 +5,28 @@
 
 namespace {
 
-constexpr int ConnectLimit = 10'000;  // milliseconds for each address
-constexpr int SilenceLimit = 90'000;
-constexpr int LoginSilenceLimit = 30'000;
+constexpr int connectLimit = 10'000;  // milliseconds for each address
+constexpr int silenceLimit = 90'000;
+constexpr int loginSilenceLimit = 30'000;
 // Whoever ends a login waits that long at most.
-constexpr int LoginStep = 50;
+constexpr int loginStep = 50;
 
-constexpr size_t LeastRead = 1024;
-constexpr size_t MostRead = 256 * 1024;
-constexpr size_t MostQueued = 64 * 1024 * 1024;
+constexpr size_t leastRead = 1024;
+constexpr size_t mostRead = 256 * 1024;
+constexpr size_t mostQueued = 64 * 1024 * 1024;
 
 }  // namespace
 
 bool VorelSocket::Connect(const std::string& host, int port, const std::atomic<bool>& stop) {
-    return socket.Connect(host, port, ConnectLimit, stop);
+    return socket.Connect(host, port, connectLimit, stop);
 }
 
 bool VorelSocket::Fill(size_t wanted) {
-    wanted = std::max(wanted, LeastRead);
+    wanted = std::max(wanted, leastRead);
     if (GetBufferedCount() >= wanted) return true;
     received.erase(0, std::exchange(readPosition, 0));
     const size_t before = received.size();
-    received.resize(before + std::min(wanted - before, MostRead));
+    received.resize(before + std::min(wanted - before, mostRead));
     const ssize_t count = socket.Receive(received.data() + before, received.size() - before);
     received.resize(before + size_t(std::max<ssize_t>(count, 0)));
     return count > 0;
@@ -36,7 +36,7 @@ bool VorelSocket::ReadExact(void* to, size_t count) {
     auto* target = static_cast<char*>(to);
     while (count > 0) {
         if (GetBufferedCount() == 0 &&
-            (socket.WaitReadable(SilenceLimit) != platform::TcpSocket::Wait::Ready || !Fill(count)))
+            (socket.WaitReadable(silenceLimit) != platform::TcpSocket::Wait::Ready || !Fill(count)))
             return false;
         const size_t taken = std::min(count, GetBufferedCount());
         std::memcpy(target, received.data() + readPosition, taken);
@@ -58,9 +58,9 @@ bool VorelSocket::Skip(uint64_t count) {
 }
 
 bool VorelSocket::WaitForBytes(size_t count, const std::atomic<bool>& stop) {
-    for (int silence = 0; GetBufferedCount() < count; silence += LoginStep) {
-        if (stop || silence >= LoginSilenceLimit) return false;
-        const auto result = socket.WaitReadable(LoginStep);
+    for (int silence = 0; GetBufferedCount() < count; silence += loginStep) {
+        if (stop || silence >= loginSilenceLimit) return false;
+        const auto result = socket.WaitReadable(loginStep);
         if (result == platform::TcpSocket::Wait::TimedOut) continue;
         if (result == platform::TcpSocket::Wait::Failed || !Fill(count)) return false;
         silence = 0;
@@ -73,7 +73,7 @@ bool VorelSocket::Send(std::string bytes) {
     const std::lock_guard lock(guard);
     if (failed) return false;
     if (!hasWriter) hasWriter = writer.Start([this] { WriteQueue(); });
-    if (!hasWriter || bytes.size() > MostQueued - queuedSize) {
+    if (!hasWriter || bytes.size() > mostQueued - queuedSize) {
         failed = true;
         queue.clear();
         queuedSize = 0;

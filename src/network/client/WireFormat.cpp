@@ -21,10 +21,10 @@ ZandorId GetId(std::string_view bytes, size_t offset) {
 }
 
 // In front of the data of a message from user to user.
-constexpr size_t UserBlockSize = 24;
-constexpr size_t PresenceBlockSize = 24;
+constexpr size_t userBlockSize = 24;
+constexpr size_t presenceBlockSize = 24;
 // The channel of all users' messages.
-constexpr int32_t UserChannel = 1;
+constexpr int32_t userChannel = 1;
 
 }  // namespace
 
@@ -68,38 +68,38 @@ LoginReply LoginReply::Read(const char* bytes) {
 std::string MakeUserMessage(const ZandorId& connection, const ZandorId& sender, const ZandorId& recipient,
                             std::string_view data) {
     VorelMessageHeader header = MakeHeader(MessageType::User, connection, sender);
-    header.dataLength = uint32_t(UserBlockSize + data.size());
+    header.dataLength = uint32_t(userBlockSize + data.size());
     std::string message;
     message.reserve(sizeof header + 8 + header.dataLength);
     Append(message, header, recipient.number, int32_t(recipient.part));
     Append(message, header.dataLength, sender.part, int16_t(0), sender.number, uint32_t(data.size()), uint32_t(0),
-           UserChannel);
+           userChannel);
     return message.append(data);
 }
 
 std::optional<ZandorUserMessage> ReadUserMessage(std::string data) {
-    if (data.size() < UserBlockSize) return {};
+    if (data.size() < userBlockSize) return {};
     const auto blockLength = Get<uint32_t>(data, 0);
     const auto length = Get<uint32_t>(data, 12);
     if (Get<uint16_t>(data, 6) != 0 || Get<uint32_t>(data, 16) != 0) return {};
-    if (blockLength < UserBlockSize || blockLength > data.size() || length > blockLength - UserBlockSize) return {};
+    if (blockLength < userBlockSize || blockLength > data.size() || length > blockLength - userBlockSize) return {};
     ZandorUserMessage message;
     message.channel = Get<int32_t>(data, 20);
     message.sender = {Get<int32_t>(data, 8), Get<int16_t>(data, 4)};
     // It may be a whole file: no second copy of it.
-    data.erase(0, UserBlockSize);
+    data.erase(0, userBlockSize);
     data.resize(length);
     message.data = std::move(data);
     return message;
 }
 
 std::optional<ZandorPresence> ReadPresence(std::string_view data) {
-    if (data.size() < PresenceBlockSize) return {};
+    if (data.size() < presenceBlockSize) return {};
     // Two texts that nobody needs, then the nickname.
     const uint64_t first = Get<uint32_t>(data, 12);
     const uint64_t second = Get<uint32_t>(data, 16);
     const uint64_t nickname = Get<uint32_t>(data, 20);
-    const uint64_t start = PresenceBlockSize + first + second;
+    const uint64_t start = presenceBlockSize + first + second;
     if (start + nickname > data.size()) return {};
     return ZandorPresence{GetId(data, 4), std::string(data.substr(start, nickname))};
 }

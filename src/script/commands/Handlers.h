@@ -81,10 +81,10 @@ World& GetWorld();
 template <typename Find>
 void VisitAgents(ZELKMachine& machine, int32_t next, Find find) {
     // A loop that calls itself would fill the memory with agents long before the stack of integers is full.
-    constexpr size_t MostWaiting = 10'000'000;
+    constexpr size_t mostWaiting = 10'000'000;
     std::vector<AgentHandle>& waiting = machine.agentStack;
     const size_t before = waiting.size();
-    if (before > MostWaiting) throw ZELKMachineRunError("Loops over agents are nested too deeply");
+    if (before > mostWaiting) throw ZELKMachineRunError("Loops over agents are nested too deeply");
     machine.PushIntegers(0, machine.GetPlace());
     find(waiting);
     machine.GetTopInteger(2) = int32_t(waiting.size() - before);

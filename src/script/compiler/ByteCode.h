@@ -27,8 +27,8 @@ enum class Comparison : uint16_t { Equal = 1, NotEqual, Greater, Less, GreaterOr
 enum class Connector : uint16_t { End = 0, And = 1, Or = 2 };
 
 // Commands that the compiler writes by itself.
-constexpr uint16_t GotoOpcode = 16;
-constexpr uint16_t StopOpcode = 17;
+constexpr uint16_t gotoOpcode = 16;
+constexpr uint16_t stopOpcode = 17;
 
 // The text is followed by one or two zero bytes.
 constexpr size_t StringLiteralSize(size_t length) {

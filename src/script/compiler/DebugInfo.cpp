@@ -11,8 +11,8 @@ namespace {
 const RegisterPersistent<DebugInfo> registration("DebugInfo");
 
 // How much of the source an excerpt shows.
-constexpr size_t LengthBefore = 20;
-constexpr size_t WholeLength = 50;
+constexpr size_t lengthBefore = 20;
+constexpr size_t wholeLength = 50;
 
 }  // namespace
 
@@ -40,10 +40,10 @@ void DebugInfo::WriteErrorContext(int32_t codeOffset, std::ostream& output) cons
 
 void WriteSourceExcerpt(std::ostream& output, int32_t position, std::string_view source) {
     const size_t place = std::min(size_t(std::max(position, 0)), source.size());
-    const bool hasMoreBefore = place >= LengthBefore;
-    const size_t start = hasMoreBefore ? place - LengthBefore : 0;
-    const bool hasMoreAfter = source.size() - start >= WholeLength;
-    const size_t end = hasMoreAfter ? start + WholeLength : source.size();
+    const bool hasMoreBefore = place >= lengthBefore;
+    const size_t start = hasMoreBefore ? place - lengthBefore : 0;
+    const bool hasMoreAfter = source.size() - start >= wholeLength;
+    const size_t end = hasMoreAfter ? start + wholeLength : source.size();
     output << (hasMoreBefore ? " ... " : " [") << source.substr(start, place - start) << "{@}"
            << source.substr(place, end - place) << (hasMoreAfter ? " ... " : "]");
 }

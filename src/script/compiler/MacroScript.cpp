@@ -12,7 +12,7 @@ namespace {
 
 const RegisterPersistent<MacroScript> registration("MacroScript");
 
-constexpr int32_t UnusedField = 0;
+constexpr int32_t unusedField = 0;
 
 // Of the code, only the length matters.
 int32_t SkipCode(QuillarksArchive& archive) {
@@ -30,7 +30,7 @@ int32_t SkipCode(QuillarksArchive& archive) {
 }  // namespace
 
 bool MacroScript::Write(QuillarksArchive& archive) const {
-    archive.Write(UnusedField);
+    archive.Write(unusedField);
     archive.Write(classifier);
     archive.Write(useCount);
     archive.Write(code);

@@ -13,8 +13,8 @@ constexpr size_t gotoSize = sizeof(uint16_t) + sizeof(int32_t);
 
 StatementMap::StatementMap(const std::vector<uint8_t>& code, const std::map<int32_t, int32_t>& positions)
     : marks(code.size() / 64 + 1) {
-    if (code.size() < sizeof StopOpcode) return;
-    last = int32_t(code.size() - sizeof StopOpcode);
+    if (code.size() < sizeof stopOpcode) return;
+    last = int32_t(code.size() - sizeof stopOpcode);
     Add(size_t(last));
     for (const auto& [codeOffset, sourceOffset] : positions) {
         const auto offset = size_t(codeOffset);
@@ -24,7 +24,7 @@ StatementMap::StatementMap(const std::vector<uint8_t>& code, const std::map<int3
         // their position, and they follow it.
         uint16_t opcode;
         std::memcpy(&opcode, code.data() + offset, sizeof opcode);
-        if (opcode == GotoOpcode && offset + gotoSize < code.size()) Add(offset + gotoSize);
+        if (opcode == gotoOpcode && offset + gotoSize < code.size()) Add(offset + gotoSize);
     }
 }
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int MostBinaryDigits = 31;
+constexpr int mostBinaryDigits = 31;
 
 struct Keyword {
     std::string_view name;
@@ -139,7 +139,7 @@ TokenReader::Token TokenReader::ReadNumber() {
 TokenReader::Token TokenReader::ReadBinary() {
     Take('%');
     for (++position; Peek() == '0' || Peek() == '1'; ++position) {
-        if (text.size() > MostBinaryDigits) return Token::Bad;
+        if (text.size() > mostBinaryDigits) return Token::Bad;
         Take(Peek());
         integer = integer * 2 + (Peek() - '0');
     }

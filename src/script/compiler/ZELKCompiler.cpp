@@ -37,34 +37,34 @@ enum class CompileError : int32_t {
 
 namespace {
 
-constexpr const char* ErrorTag = "orderise";
-constexpr int32_t ErrorFrame = 10;  // takes the error and the token
-constexpr size_t LongestErrorText = 511;
-constexpr size_t LongestFramedText = 1023;
+constexpr const char* errorTag = "orderise";
+constexpr int32_t errorFrame = 10;  // takes the error and the token
+constexpr size_t longestErrorText = 511;
+constexpr size_t longestFramedText = 1023;
 
 // Operands within operands. What nests deeper than the machine allows still compiles, up to here.
-constexpr int32_t DeepestNesting = 1000;
+constexpr int32_t deepestNesting = 1000;
 // No source gives more than six bytes of code for each of its own, so that offsets always fit in 32 bits.
-constexpr size_t LongestSource = size_t(1) << 28;
+constexpr size_t longestSource = size_t(1) << 28;
 
 struct FunctionKind {
     TableKind table;
     OperandTag tag;
 };
-constexpr FunctionKind IntegerFunctions{IntegerTable, OperandTag::IntegerFunction};
-constexpr FunctionKind FloatFunctions{FloatTable, OperandTag::FloatFunction};
-constexpr FunctionKind StringFunctions{StringTable, OperandTag::StringFunction};
-constexpr FunctionKind AgentFunctions{AgentTable, OperandTag::AgentFunction};
-constexpr FunctionKind Variables{VariableTable, OperandTag::Variable};
+constexpr FunctionKind integerFunctions{IntegerTable, OperandTag::IntegerFunction};
+constexpr FunctionKind floatFunctions{FloatTable, OperandTag::FloatFunction};
+constexpr FunctionKind stringFunctions{StringTable, OperandTag::StringFunction};
+constexpr FunctionKind agentFunctions{AgentTable, OperandTag::AgentFunction};
+constexpr FunctionKind variables{VariableTable, OperandTag::Variable};
 
 // Many words have one name in several tables: the first that has it counts.
-constexpr FunctionKind numberFunctions[] = {FloatFunctions, IntegerFunctions, Variables};
-constexpr FunctionKind stringFunctions[] = {StringFunctions, Variables};
-constexpr FunctionKind agentFunctions[] = {AgentFunctions, Variables};
-constexpr FunctionKind allFunctions[] = {FloatFunctions, IntegerFunctions, StringFunctions, AgentFunctions, Variables};
+constexpr FunctionKind numberFunctions[] = {floatFunctions, integerFunctions, variables};
+constexpr FunctionKind functionsForStrings[] = {stringFunctions, variables};
+constexpr FunctionKind functionsForAgents[] = {agentFunctions, variables};
+constexpr FunctionKind allFunctions[] = {floatFunctions, integerFunctions, stringFunctions, agentFunctions, variables};
 // Scripts rely on it that the left side of a comparison prefers integers, and nothing else does.
-constexpr FunctionKind comparedFunctions[] = {IntegerFunctions, FloatFunctions, StringFunctions, AgentFunctions,
-                                              Variables};
+constexpr FunctionKind comparedFunctions[] = {integerFunctions, floatFunctions, stringFunctions, agentFunctions,
+                                              variables};
 
 }  // namespace
 
@@ -82,10 +82,12 @@ namespace {
 
 constexpr ValueRule number{
     .functions = numberFunctions, .numbers = true, .error = CompileError::NoNumber, .badToken = CompileError::NoNumber};
-constexpr ValueRule string{
-    .functions = stringFunctions, .strings = true, .error = CompileError::NoString, .badToken = CompileError::BadToken};
+constexpr ValueRule string{.functions = functionsForStrings,
+                           .strings = true,
+                           .error = CompileError::NoString,
+                           .badToken = CompileError::BadToken};
 constexpr ValueRule agent{
-    .functions = agentFunctions, .error = CompileError::NoAgent, .badToken = CompileError::BadToken};
+    .functions = functionsForAgents, .error = CompileError::NoAgent, .badToken = CompileError::BadToken};
 constexpr ValueRule anyValue{.functions = allFunctions,
                              .numbers = true,
                              .strings = true,
@@ -103,7 +105,7 @@ constexpr ValueRule comparedValue{.functions = comparedFunctions,
 
 std::unique_ptr<MacroScript> ZELKCompiler::Compile(std::string_view source) {
     source = source.substr(0, source.find('\0'));
-    if (source.size() > LongestSource) {
+    if (source.size() > longestSource) {
         errorText = "The script is too long";
         errorPosition = 0;
         return nullptr;
@@ -122,7 +124,7 @@ std::unique_ptr<MacroScript> ZELKCompiler::Compile(std::string_view source) {
             if (token == Token::Bad) ReportError(CompileError::BadToken);
             CompileStatement(*debugInfo);
         }
-        Emit(StopOpcode);
+        Emit(stopOpcode);
         if (!blocks.empty()) ReportError(CompileError::OpenBlock);
         ResolveLabels();
     } catch (const Failure&) {
@@ -172,7 +174,7 @@ const CommandDescription& ZELKCompiler::BeginBlockWord(const CommandDescription&
         case BlockCode::Else: {
             // In a block of another kind, the label without a name is never found.
             const Block& block = GetBlock();
-            Emit(GotoOpcode);
+            Emit(gotoOpcode);
             UseLabel(block.endLabel);
             LandOpenJump(block);
             break;
@@ -412,7 +414,7 @@ void ZELKCompiler::ResolveLabels() {
 }
 
 void ZELKCompiler::EnterNesting() {
-    if (++nesting > DeepestNesting) ReportError(CompileError::NoValue);
+    if (++nesting > deepestNesting) ReportError(CompileError::NoValue);
 }
 
 void ZELKCompiler::Patch(size_t offset, size_t value) {
@@ -423,10 +425,10 @@ void ZELKCompiler::Patch(size_t offset, size_t value) {
 void ZELKCompiler::ReportError(CompileError error, size_t position, std::string_view argument) {
     errorPosition = int32_t(position);
     try {
-        const std::string message = FormatText(theCatalogue.GetText(ErrorTag, int32_t(error)), argument);
-        errorText = FormatText(theCatalogue.GetText(ErrorTag, ErrorFrame), message.substr(0, LongestErrorText),
+        const std::string message = FormatText(theCatalogue.GetText(errorTag, int32_t(error)), argument);
+        errorText = FormatText(theCatalogue.GetText(errorTag, errorFrame), message.substr(0, longestErrorText),
                                reader.GetText())
-                        .substr(0, LongestFramedText);
+                        .substr(0, longestFramedText);
     } catch (const Catalogue::Err& exception) {
         errorText = exception.what();
     }

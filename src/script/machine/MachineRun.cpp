@@ -6,14 +6,14 @@
 namespace {
 
 // After so many steps in one update, the user is asked whether the script is to go on.
-constexpr int64_t StepsOfFrozenScript = 1'000'000;
+constexpr int64_t stepsOfFrozenScript = 1'000'000;
 
 // So often the clock is looked at: a single step may copy a text of many megabytes.
-constexpr int64_t StepsBetweenLooks = 64;
-static_assert(StepsOfFrozenScript % StepsBetweenLooks == 0);
+constexpr int64_t stepsBetweenLooks = 64;
+static_assert(stepsOfFrozenScript % stepsBetweenLooks == 0);
 
 // What a command may need, with functions nested in its operands.
-constexpr size_t EnoughStack = 1 << 20;
+constexpr size_t enoughStack = 1 << 20;
 
 }  // namespace
 
@@ -30,7 +30,7 @@ class ZELKMachine::Update {
     }
     ~Update() {
         if (machine.HasScriptEnded()) machine.ip = machine.ipOfSuccessor;
-        machine.code = noCode.data();
+        machine.code = NoCode.data();
         if (--machine.updateDepth > 0) {
             machine.ipOfSuccessor = std::exchange(machine.ip, 0);
         } else if (machine.discarded) {
@@ -50,7 +50,7 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
     if (ownr.IsValid() && ownr.Get()->halted) return;
     if (IsStopped()) return;
     // Events can set one another off without end.
-    if (platform::GetStackLeft() < EnoughStack) throw ZELKMachineRunError("Too many scripts run inside one another");
+    if (platform::GetStackLeft() < enoughStack) throw ZELKMachineRunError("Too many scripts run inside one another");
 
     // A command that has failed may have left its operands half read.
     const StatementMap& statements = script->GetStatements();
@@ -85,9 +85,9 @@ void ZELKMachine::RunSteps() {
         if (quantaLeft > 0 && !instantMode) --quantaLeft;
         if (runState != RunState::Running || HasScriptEnded()) return;
 
-        if (++steps % StepsBetweenLooks != 0) continue;
+        if (++steps % stepsBetweenLooks != 0) continue;
         CheckScriptTime();
-        if (steps == StepsOfFrozenScript) {
+        if (steps == stepsOfFrozenScript) {
             const FrozenScriptAnswer answer = AskAboutFrozenScript();
             if (answer == FrozenScriptAnswer::Abort) ThrowRunError(RunError::Aborted);
             if (answer == FrozenScriptAnswer::Retry) steps = 0;
@@ -98,7 +98,7 @@ void ZELKMachine::RunSteps() {
 // It has read its operands, and must find none. An archive may claim of any command that it waits.
 void ZELKMachine::RunWaitingCommand() {
     const int32_t place = std::exchange(ip, 0);
-    code = noOperands.data();
+    code = NoOperands.data();
     const auto goBack = [&] {
         if (HasScriptEnded()) return;
         ip = place;

@@ -102,12 +102,12 @@ ZELKVar ZELKMachine::FetchValue(int32_t deepestNesting) {
 
 ZELKVar ZELKMachine::FetchListLiteral(int32_t deepestNesting) {
     // Whatever the code claims.
-    constexpr uint32_t ReservedAhead = 4096;
+    constexpr uint32_t reservedAhead = 4096;
     const auto count = FetchRaw<uint32_t>();
     if (count > ZELKVar::LongestList) ThrowRunError(RunError::ListTooLong);
     if (deepestNesting <= 0) ThrowRunError(RunError::ListTooDeep);
     ZELKVar::List elements;
-    elements.reserve(std::min(count, ReservedAhead));
+    elements.reserve(std::min(count, reservedAhead));
     for (uint32_t i = 0; i < count; ++i) elements.push_back(FetchValue(deepestNesting - 1));
     return ZELKVar(std::move(elements));
 }

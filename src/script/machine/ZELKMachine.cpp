@@ -42,7 +42,7 @@ void ZELKMachine::StopScript() {
     runState = RunState::Stopped;
     ip = 0;
     ipOfSuccessor = 0;
-    code = noCode.data();
+    code = NoCode.data();
     if (MacroScript* const ended = std::exchange(script, nullptr)) ended->RemoveUse();
 
     integerStack.clear();

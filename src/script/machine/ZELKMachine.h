@@ -81,7 +81,7 @@ class ZELKMachine : public PersistentObject {
     static void Discard(std::unique_ptr<ZELKMachine> machine);
 
     // For a command that goes on after an event of the machine's owner: may its script be gone?
-    bool HasScriptEnded() const { return code == noCode.data(); }
+    bool HasScriptEnded() const { return code == NoCode.data(); }
 
     bool IsStopped() const { return runState == RunState::Stopped; }
     MacroScript* GetScript() const { return script; }
@@ -351,10 +351,10 @@ class ZELKMachine : public PersistentObject {
     int32_t instructionStart = 0;
     // That of the script, but only while one of its commands runs. These stand in its place else: nothing in them can
     // be read as an operand.
-    static constexpr std::array<uint8_t, 16> noCode = {255, 255, 255, 255, 255, 255, 255, 255,
+    static constexpr std::array<uint8_t, 16> NoCode = {255, 255, 255, 255, 255, 255, 255, 255,
                                                        255, 255, 255, 255, 255, 255, 255, 255};
-    static constexpr std::array<uint8_t, 16> noOperands = noCode;
-    const uint8_t* code = noCode.data();
+    static constexpr std::array<uint8_t, 16> NoOperands = NoCode;
+    const uint8_t* code = NoCode.data();
     int32_t updateDepth = 0;        // how many calls of UpdateVM are in progress
     int32_t ipOfSuccessor = 0;      // kept for a script that has started while a command of the last one still runs
     bool discarded = false;         // the last of these calls destroys the machine

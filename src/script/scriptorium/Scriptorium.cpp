@@ -8,7 +8,7 @@ namespace {
 
 const RegisterPersistent<Scriptorium> registration("Scriptorium");
 
-constexpr int32_t UnusedField = 0;
+constexpr int32_t unusedField = 0;
 
 Classifier WithoutEvent(Classifier kind) {
     kind.SetEvent(0);
@@ -21,7 +21,7 @@ Scriptorium::Scriptorium() = default;
 Scriptorium::~Scriptorium() = default;
 
 bool Scriptorium::Write(QuillarksArchive& archive) const {
-    archive.Write(UnusedField);
+    archive.Write(unusedField);
     archive.WriteCount(scripts.size());
     for (const auto& [kind, script] : scripts) archive.WriteObject(script);
     return true;

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr const char* ErrorTag = "script_error";
+constexpr const char* errorTag = "script_error";
 
 std::string Describe(const Classifier& classifier) {
     std::string text = classifier.Format(true);
@@ -88,7 +88,7 @@ bool ZlkInstaller::InstallEventScript(const EventScript& script) {
     }
     compiled->SetClassifier(script.classifier);
     if (!theWorld->GetScriptorium().InstallScript(compiled)) {
-        ShowError(theCatalogue.GetText(ErrorTag, 1) + Describe(script.classifier) + theCatalogue.GetText(ErrorTag, 2));
+        ShowError(theCatalogue.GetText(errorTag, 1) + Describe(script.classifier) + theCatalogue.GetText(errorTag, 2));
         return false;
     }
     return true;
@@ -96,7 +96,7 @@ bool ZlkInstaller::InstallEventScript(const EventScript& script) {
 
 void ZlkInstaller::ShowError(const std::string& message) const {
     const std::string report = fileName.empty() ? message : fileName + "\n" + message;
-    if (!output) return ShowCatalogueError(ErrorTag, 4, "ZlkInstaller::ShowError", report);
+    if (!output) return ShowCatalogueError(errorTag, 4, "ZlkInstaller::ShowError", report);
     // On a line of its own, whatever was written before.
     if (output->tellp() > 0) *output << '\n';
     *output << report;

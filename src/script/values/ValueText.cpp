@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr size_t MostElements = 10000;
-constexpr size_t MostElementsOfAList = 1000;
+constexpr size_t mostElements = 10000;
+constexpr size_t mostElementsOfAList = 1000;
 
 void WriteScalar(std::ostream& output, const ZELKVar& value) {
     switch (value.GetKind()) {
@@ -49,7 +49,7 @@ void WriteElementText(std::ostream& output, const ZELKVar& element, size_t& budg
 }
 
 void WriteListText(std::ostream& output, const ZELKVar::List& list, size_t& budget) {
-    const size_t shown = std::min(list.size(), MostElementsOfAList);
+    const size_t shown = std::min(list.size(), mostElementsOfAList);
     output << "{";
     for (size_t i = 0; i < shown; ++i) {
         if (i > 0) output << ", ";
@@ -68,7 +68,7 @@ void WriteListText(std::ostream& output, const ZELKVar::List& list, size_t& budg
 
 void WriteValueText(std::ostream& output, const ZELKVar& value) {
     if (value.IsList()) {
-        size_t budget = MostElements;
+        size_t budget = mostElements;
         WriteListText(output, value.GetList(), budget);
     } else if (value.IsString()) {
         output << value.GetString();

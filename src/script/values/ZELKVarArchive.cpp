@@ -7,7 +7,7 @@
 namespace {
 
 // Whatever the archive claims.
-constexpr uint32_t ReservedAhead = 5000;
+constexpr uint32_t reservedAhead = 5000;
 
 }  // namespace
 
@@ -75,7 +75,7 @@ bool ZELKVar::ReadAtDepth(QuillarksArchive& archive, int32_t depth) {
             if (depth >= DeepestList) throw QuillarksArchive::Exception("KXA0012: list nesting too deep");
             SetList();
             List& elements = GetList();
-            elements.reserve(std::min(count, ReservedAhead));
+            elements.reserve(std::min(count, reservedAhead));
             for (uint32_t i = 0; i < count; ++i) {
                 ZELKVar element;
                 element.ReadAtDepth(archive, depth + 1);

@@ -70,7 +70,7 @@ void MusicAleotoricLayer::Start(const MusicMoment& moment) {
 }
 
 bool MusicAleotoricLayer::IsDue(const MusicMoment& moment) const {
-    if (beatSynch == 0) return moment.time + MusicUpdateSpan >= nextVoiceTime;
+    if (beatSynch == 0) return moment.time + musicUpdateSpan >= nextVoiceTime;
     return beatSynch > 0 && moment.beatCount >= nextSynchBeat;
 }
 
@@ -97,7 +97,7 @@ void MusicAleotoricLayer::Update(const MusicMoment& moment) {
     nextSynchBeat += beatSynch;
     const Voice* const voice = ChooseVoice();
     if (!voice) {
-        nextVoiceTime += MusicUpdateSpan;
+        nextVoiceTime += musicUpdateSpan;
         return;
     }
     RunAssignments(voice->updateAssignments);
@@ -111,7 +111,7 @@ void MusicAleotoricLayer::Update(const MusicMoment& moment) {
             Play(voice->wave, 1, 0, moment.volume);
     }
     lastVoice = voice;
-    nextVoiceTime += std::max(MusicUpdateSpan, double(gap));
+    nextVoiceTime += std::max(musicUpdateSpan, double(gap));
 }
 
 void MusicAleotoricLayer::PlayWithEffect(int32_t wave, const MusicEffect& used, const MusicMoment& moment) {

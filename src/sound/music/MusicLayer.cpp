@@ -55,14 +55,14 @@ void MusicLayer::FollowVolume(float moreVolume) {
 }
 
 void MusicLayer::StartDueSounds(const MusicMoment& moment) {
-    const auto isDue = [&](const LaterSound& sound) { return moment.time + MusicUpdateSpan >= sound.time; };
+    const auto isDue = [&](const LaterSound& sound) { return moment.time + musicUpdateSpan >= sound.time; };
     for (const LaterSound& sound : laterSounds)
         if (isDue(sound)) Play(sound.wave, sound.gain, sound.pan, moment.volume);
     std::erase_if(laterSounds, isDue);
 }
 
 void MusicLayer::Play(int32_t wave, float gain, float pan, float moreVolume) {
-    SoundHandle handle = NoSound;
+    SoundHandle handle = noSound;
     if (theMusicSoundManager &&
         theMusicSoundManager->PlayMungedWave(uint32_t(wave), handle, GetMusicVolume(moreVolume * volume * gain),
                                              GetMusicPan(pan), false))
@@ -106,8 +106,8 @@ void MusicLoopLayer::Start(const MusicMoment& moment) {
 
 void MusicLoopLayer::Update(const MusicMoment& moment) {
     MusicLayer::Update(moment);
-    if (moment.time + MusicUpdateSpan < nextRefresh) return;
-    if (loop != NoSound && theMusicSoundManager)
+    if (moment.time + musicUpdateSpan < nextRefresh) return;
+    if (loop != noSound && theMusicSoundManager)
         theMusicSoundManager->SetChannelVolumeAndPan(loop, GetMusicVolume(moment.volume * volume), GetMusicPan(pan));
     nextRefresh += refreshPeriod;
 }
@@ -118,6 +118,6 @@ void MusicLoopLayer::Stop() {
 }
 
 void MusicLoopLayer::FadeLoopOut() {
-    if (loop != NoSound && theMusicSoundManager) theMusicSoundManager->FadeOut(loop);
-    loop = NoSound;
+    if (loop != noSound && theMusicSoundManager) theMusicSoundManager->FadeOut(loop);
+    loop = noSound;
 }

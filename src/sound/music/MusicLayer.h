@@ -76,7 +76,7 @@ class MusicLoopLayer : public MusicLayer {
     void FadeLoopOut();
 
     int32_t wave = -1;  // none
-    SoundHandle loop = NoSound;
+    SoundHandle loop = noSound;
     float pan = 0;
     float initialPan = 0;
     // How often the loop follows volume and pan. After a late start it follows at each update for a while.

@@ -211,7 +211,7 @@ void MusicManager::Advance(uint64_t now) {
     const double step = lastUpdate == 0 ? 0 : double(now - lastUpdate) / 1000;
     lastUpdate = now;
     // After a pause the music goes on where it was.
-    clock += step > 0.2 ? MusicUpdateSpan : step;
+    clock += step > 0.2 ? musicUpdateSpan : step;
     score.Update(clock);
     Glide(score.mood, targetMood, 0.05f);
     Glide(score.threat, targetThreat, 0.1f);

@@ -77,7 +77,7 @@ void MusicTrack::Update(float moreVolume, double time) {
 
 // One an update at most: after a pause the beat catches up.
 void MusicTrack::CountBeat(double time) {
-    if (!(beatLength > 0 && time + MusicUpdateSpan > nextBeat)) return;
+    if (!(beatLength > 0 && time + musicUpdateSpan > nextBeat)) return;
     nextBeat += beatLength;
     ++beatCount;
     if (!(barLength > 0)) return;

@@ -28,7 +28,7 @@ void MusicUpdatable::RunStartAssignments(double time) {
 // Once an update, however late it is.
 void MusicUpdatable::RunUpdateAssignments(double time) {
     if (updatePeriod > 0) {
-        if (time + MusicUpdateSpan < nextUpdate) return;
+        if (time + musicUpdateSpan < nextUpdate) return;
         nextUpdate += updatePeriod;
     }
     RunAssignments(updateAssignments);

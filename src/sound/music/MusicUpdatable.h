@@ -7,7 +7,7 @@
 #include "sound/music/MusicExpression.h"
 
 // Music is updated about every 50 ms: what falls due before the next update is served at once.
-constexpr double MusicUpdateSpan = 0.05;
+constexpr double musicUpdateSpan = 0.05;
 
 // Letter case does not matter in names that a music script gives.
 bool IsSameMusicName(std::string_view a, std::string_view b);

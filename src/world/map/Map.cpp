@@ -7,7 +7,7 @@
 
 #include "common/Numbers.h"
 
-const bool Map::isDoorIndexUsed = [] {
+const bool Map::IsDoorIndexUsed = [] {
     const char* const setting = std::getenv("OZM_DOOR_INDEX");
     return !setting || *setting != '0';
 }();
@@ -97,7 +97,7 @@ bool Map::SetGridCellSize(float size) {
 }
 
 void Map::BuildRoomGrid() {
-    while (CountGridCells(width, height, gridCellSize) > maxGridCells) gridCellSize *= 2;
+    while (CountGridCells(width, height, gridCellSize) > MaxGridCells) gridCellSize *= 2;
     gridColumns = CountGridLines(width, gridCellSize);
     gridRows = CountGridLines(height, gridCellSize);
     grid.assign(size_t(gridColumns) * size_t(gridRows), {});

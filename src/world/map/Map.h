@@ -284,7 +284,7 @@ class Map : public PersistentObject {
 
     // The grid: square cells, each with the rooms whose bounds meet it. Empty cells cost memory too: where there would
     // be more than this, the cells become larger.
-    static constexpr int64_t maxGridCells = 1 << 20;
+    static constexpr int64_t MaxGridCells = 1 << 20;
     static int32_t CountGridLines(float extent, float cellSize);
     static int64_t CountGridCells(float mapWidth, float mapHeight, float cellSize);
     static bool IsSizeValid(float mapWidth, float mapHeight, float cellSize);
@@ -419,5 +419,5 @@ class Map : public PersistentObject {
         std::vector<Door*> largeDoors;
     };
     DoorIndex doorIndex;
-    static const bool isDoorIndexUsed;  // off when OZM_DOOR_INDEX begins with "0"
+    static const bool IsDoorIndexUsed;  // off when OZM_DOOR_INDEX begins with "0"
 };

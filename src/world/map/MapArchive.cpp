@@ -317,7 +317,7 @@ bool Map::ReadRecords(QuillarksArchive& archive, std::vector<Door*>& furtherDoor
     std::vector<int32_t> cell;
     for (int32_t i = 0; i < cellCount; ++i) {
         archive.Read(cell);
-        if (cellCount <= maxGridCells) grid.push_back(std::move(cell));
+        if (cellCount <= MaxGridCells) grid.push_back(std::move(cell));
     }
 
     int32_t typeCount = oldTypeCount;

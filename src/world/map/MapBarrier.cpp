@@ -126,7 +126,7 @@ float Map::FirstBarrierAlongSegment(Vector2 start, Vector2 end, int32_t permeabi
     const auto examine = [&](const Door& door) {
         if (!door.IsShared() || door.permeability < permeability) way.Cross(door);
     };
-    if (!isDoorIndexUsed) {
+    if (!IsDoorIndexUsed) {
         for (const auto& door : doors) examine(*door);
         return way.GetDistance();
     }

@@ -5,14 +5,14 @@
 namespace {
 
 // OV00 and MV00 follow VA00 to VA99 in the table of variables.
-constexpr int32_t FirstOfTarget = 100;
-constexpr int32_t FirstOfOwner = 200;
+constexpr int32_t firstOfTarget = 100;
+constexpr int32_t firstOfOwner = 200;
 
 ZELKVar& Variable_OVxx(ZELKMachine& machine) {
-    return GetTarget(machine)->variables[machine.currentFunctionIndex - FirstOfTarget];
+    return GetTarget(machine)->variables[machine.currentFunctionIndex - firstOfTarget];
 }
 ZELKVar& Variable_MVxx(ZELKMachine& machine) {
-    return GetOwner(machine)->variables[machine.currentFunctionIndex - FirstOfOwner];
+    return GetOwner(machine)->variables[machine.currentFunctionIndex - firstOfOwner];
 }
 ZELKVar& Variable_AVAR(ZELKMachine& machine) {
     const AgentHandle agent = machine.FetchAgent();

@@ -22,7 +22,7 @@ HeldAgent<Agent> TakeTarget(ZELKMachine& machine) {
     return {machine.targ, machine.targ.AsAgent()};
 }
 
-constexpr auto Images = Agent::Reach::Images;
+constexpr auto images = Agent::Reach::Images;
 
 // Those of part 0 stand for every part; null without a sprite.
 const DrawOptions* FindOptions(const Agent& agent, int32_t part) {
@@ -50,7 +50,7 @@ int32_t IntegerRV_FLIP(ZELKMachine& machine) {
 void Command_ROTA(ZELKMachine& machine) {
     const int32_t degrees = machine.FetchInteger();
     const auto angle = uint16_t((degrees % 360 + 360) % 360);
-    GetTarget(machine)->ChangeImages(machine.partNumber, Images,
+    GetTarget(machine)->ChangeImages(machine.partNumber, images,
                                      [angle](EntityImage& image) { image.SetRotation(angle); });
 }
 int32_t IntegerRV_ROTA(ZELKMachine& machine) {
@@ -63,7 +63,7 @@ void Command_ROTP(ZELKMachine& machine) {
     const auto y = float(machine.FetchInteger());
     const bool on = machine.FetchInteger() != 0;
     const std::optional<Vector2> pivot = on ? std::optional(Vector2{x, y}) : std::nullopt;
-    GetTarget(machine)->ChangeImages(machine.partNumber, Images,
+    GetTarget(machine)->ChangeImages(machine.partNumber, images,
                                      [&pivot](EntityImage& image) { image.SetRotationPivot(pivot); });
 }
 int32_t IntegerRV_ROTP(ZELKMachine& machine) {
@@ -83,7 +83,7 @@ void Command_SCLE(ZELKMachine& machine) {
     }
     const float factor = machine.FetchFloat();
     const bool on = machine.FetchInteger() != 0;
-    TakeTarget(machine)->ChangeImages(machine.partNumber, Images,
+    TakeTarget(machine)->ChangeImages(machine.partNumber, images,
                                       [=](EntityImage& image) { image.SetScale(factor, on); });
 }
 float FloatRV_SCLE(ZELKMachine& machine) {
@@ -95,7 +95,7 @@ void Command_STRC(ZELKMachine& machine) {
     const int32_t width = machine.FetchInteger();
     const int32_t height = machine.FetchInteger();
     const bool on = machine.FetchInteger() != 0;
-    TakeTarget(machine)->ChangeImages(machine.partNumber, Images, [=](EntityImage& image) {
+    TakeTarget(machine)->ChangeImages(machine.partNumber, images, [=](EntityImage& image) {
         image.SetStretch({width, height}, on);
     });
 }
@@ -120,7 +120,7 @@ void Command_SHAD(ZELKMachine& machine) {
         x = WrappingSubtract(0, x);
         y = WrappingSubtract(0, y);
     }
-    TakeTarget(machine)->ChangeImages(Agent::EveryPart, Images, [=](EntityImage& image) {
+    TakeTarget(machine)->ChangeImages(Agent::EveryPart, images, [=](EntityImage& image) {
         image.SetShadow(transparency, {x, y}, on);
     });
 }
@@ -132,7 +132,7 @@ void Command_OUTL(ZELKMachine& machine) {
     const int32_t green = machine.FetchInteger();
     const int32_t blue = machine.FetchInteger();
     const int32_t thickness = myDialect == Dialect::Brinelings ? 1 : machine.FetchInteger();
-    target->ChangeImages(Agent::EveryPart, Images, [=](EntityImage& image) {
+    target->ChangeImages(Agent::EveryPart, images, [=](EntityImage& image) {
         if (on)
             image.SetOutline(uint8_t(red), uint8_t(green), uint8_t(blue), thickness);
         else

@@ -10,11 +10,11 @@ namespace {
 
 // --- Angles are fractions of a whole turn for scripts, clockwise from north ---
 
-constexpr float WholeTurn = 2 * std::numbers::pi_v<float>;
+constexpr float wholeTurn = 2 * std::numbers::pi_v<float>;
 
 Heading FetchHeading(ZELKMachine& machine) {
     Heading heading;
-    heading.Set(machine.FetchFloat() * WholeTurn);
+    heading.Set(machine.FetchFloat() * wholeTurn);
     return heading;
 }
 
@@ -23,7 +23,7 @@ void Command_AVEL(ZELKMachine& machine) {
     target->motion.angularVelocity = FetchHeading(machine);
 }
 float FloatRV_AVEL(ZELKMachine& machine) {
-    return GetTarget(machine)->motion.angularVelocity.angle / WholeTurn;
+    return GetTarget(machine)->motion.angularVelocity.angle / wholeTurn;
 }
 void Command_SPIN(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
@@ -31,14 +31,14 @@ void Command_SPIN(ZELKMachine& machine) {
     target->UpdatePresence();
 }
 float FloatRV_SPIN(ZELKMachine& machine) {
-    return GetTarget(machine)->motion.facing.angle / WholeTurn;
+    return GetTarget(machine)->motion.facing.angle / wholeTurn;
 }
 void Command_VARC(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     target->motion.viewArc = FetchHeading(machine);
 }
 float FloatRV_VARC(ZELKMachine& machine) {
-    return GetTarget(machine)->motion.viewArc.angle / WholeTurn;
+    return GetTarget(machine)->motion.viewArc.angle / wholeTurn;
 }
 
 float FloatRV_ANGL(ZELKMachine& machine) {
@@ -49,7 +49,7 @@ float FloatRV_ANGL(ZELKMachine& machine) {
     const float angle = std::atan2(way.x, -way.y);
     Heading heading;
     heading.Set(angle);
-    return heading.angle / WholeTurn;
+    return heading.angle / wholeTurn;
 }
 // They need a target, though they do not look at it.
 float FloatRV_VECX(ZELKMachine& machine) {

@@ -8,7 +8,7 @@
 // Which image an agent shows, or the part of it that PART has chosen.
 namespace {
 
-constexpr uint8_t Again = 255;
+constexpr uint8_t again = 255;
 
 void Command_BASE(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
@@ -65,18 +65,18 @@ void Command_ANMS(ZELKMachine& machine) {
 
 // All poses from one to another, up or down.
 void Command_ANMR(ZELKMachine& machine) {
-    constexpr int32_t MostFrames = 100;
+    constexpr int32_t mostFrames = 100;
     const auto target = GetTarget(machine);
     const int32_t first = machine.FetchInteger();
     const int32_t last = machine.FetchInteger();
     const bool repeats = machine.FetchInteger() != 0;
     for (const int32_t pose : {first, last})
-        if (pose < 0 || pose >= Again) ThrowRunError(RunError::AnimationPoseOutOfRange, pose);
-    if (std::abs(last - first) + 1 + repeats > MostFrames) ThrowRunError(RunError::AnimationTooLong, MostFrames);
+        if (pose < 0 || pose >= again) ThrowRunError(RunError::AnimationPoseOutOfRange, pose);
+    if (std::abs(last - first) + 1 + repeats > mostFrames) ThrowRunError(RunError::AnimationTooLong, mostFrames);
     std::vector<uint8_t> poses;
     const int32_t step = first <= last ? 1 : -1;
     for (int32_t pose = first; pose != last + step; pose += step) poses.push_back(uint8_t(pose));
-    if (repeats) poses.push_back(Again);
+    if (repeats) poses.push_back(again);
     SetAnimation(*target, poses, machine.partNumber);
 }
 

@@ -56,23 +56,23 @@ void FetchOrdr(ZELKMachine& machine, Stimulus& stimulus) {
 }
 
 template <Stimulus::Mode mode>
-constexpr auto Stim = Send<mode, &ZELKMachine::ownr, true, FetchStim>;
+constexpr auto stim = Send<mode, &ZELKMachine::ownr, true, FetchStim>;
 template <Stimulus::Mode mode>
-constexpr auto Urge = Send<mode, &ZELKMachine::targ, true, FetchUrge>;
+constexpr auto urge = Send<mode, &ZELKMachine::targ, true, FetchUrge>;
 template <Stimulus::Mode mode>
-constexpr auto Sway = Send<mode, &ZELKMachine::ownr, true, FetchSway>;
+constexpr auto sway = Send<mode, &ZELKMachine::ownr, true, FetchSway>;
 template <Stimulus::Mode mode>
-constexpr auto Ordr = Send<mode, &ZELKMachine::targ, false, FetchOrdr>;
+constexpr auto ordr = Send<mode, &ZELKMachine::targ, false, FetchOrdr>;
 
 const RegisterHandlers registration = {
-    {"STIM SHOU", Stim<Stimulus::Hear>},  {"STIM SIGN", Stim<Stimulus::See>},
-    {"STIM TACT", Stim<Stimulus::Touch>}, {"STIM WRIT", Stim<Stimulus::OneCreature>},
-    {"URGE SHOU", Urge<Stimulus::Hear>},  {"URGE SIGN", Urge<Stimulus::See>},
-    {"URGE TACT", Urge<Stimulus::Touch>}, {"URGE WRIT", Urge<Stimulus::OneCreature>},
-    {"SWAY SHOU", Sway<Stimulus::Hear>},  {"SWAY SIGN", Sway<Stimulus::See>},
-    {"SWAY TACT", Sway<Stimulus::Touch>}, {"SWAY WRIT", Sway<Stimulus::OneCreature>},
-    {"ORDR SHOU", Ordr<Stimulus::Hear>},  {"ORDR SIGN", Ordr<Stimulus::See>},
-    {"ORDR TACT", Ordr<Stimulus::Touch>}, {"ORDR WRIT", Ordr<Stimulus::OneCreature>},
+    {"STIM SHOU", stim<Stimulus::Hear>},  {"STIM SIGN", stim<Stimulus::See>},
+    {"STIM TACT", stim<Stimulus::Touch>}, {"STIM WRIT", stim<Stimulus::OneCreature>},
+    {"URGE SHOU", urge<Stimulus::Hear>},  {"URGE SIGN", urge<Stimulus::See>},
+    {"URGE TACT", urge<Stimulus::Touch>}, {"URGE WRIT", urge<Stimulus::OneCreature>},
+    {"SWAY SHOU", sway<Stimulus::Hear>},  {"SWAY SIGN", sway<Stimulus::See>},
+    {"SWAY TACT", sway<Stimulus::Touch>}, {"SWAY WRIT", sway<Stimulus::OneCreature>},
+    {"ORDR SHOU", ordr<Stimulus::Hear>},  {"ORDR SIGN", ordr<Stimulus::See>},
+    {"ORDR TACT", ordr<Stimulus::Touch>}, {"ORDR WRIT", ordr<Stimulus::OneCreature>},
 };
 
 }  // namespace

@@ -30,8 +30,8 @@ std::string FetchFileName(ZELKMachine& machine) {
 
 // Within what can be reckoned with: the world ends long before.
 int32_t FetchPlace(ZELKMachine& machine) {
-    constexpr int32_t FarAway = 1 << 30;
-    return std::clamp(machine.FetchInteger(), -FarAway, FarAway);
+    constexpr int32_t farAway = 1 << 30;
+    return std::clamp(machine.FetchInteger(), -farAway, farAway);
 }
 
 // --- Photographs ---
@@ -60,16 +60,16 @@ bool SaveS32(RenderTarget& picture, const std::string& path) {
 }
 
 [[noreturn]] void ThrowNoPhotograph(const char* source, const std::string& reason = "") {
-    constexpr int32_t Photograph = 0;
+    constexpr int32_t photograph = 0;
     const std::string message = BuildErrorMessage("display_engine", 17, source);
-    throw Camera::CameraException(reason.empty() ? message : message + "\n" + reason, Photograph);
+    throw Camera::CameraException(reason.empty() ? message : message + "\n" + reason, photograph);
 }
 
 // Of a rectangle of the world at its own size, by a camera that is there for nothing else.
 void TakePhotograph(const Rect& view, const std::string& path, bool (*save)(RenderTarget&, const std::string&),
                     const char* source) {
-    constexpr int32_t InFrontOfAll = 10000;
-    RemoteCamera camera(view, view, "", InFrontOfAll);
+    constexpr int32_t inFrontOfAll = 10000;
+    RemoteCamera camera(view, view, "", inFrontOfAll);
     camera.Refresh();
     RenderTarget* const picture = camera.GetSprite().GetTarget();
     if (!picture) ThrowNoPhotograph(source);
@@ -79,7 +79,7 @@ void TakePhotograph(const Rect& view, const std::string& path, bool (*save)(Rend
 
 void MakePhotograph(ZELKMachine& machine, const char* extension, bool (*save)(RenderTarget&, const std::string&),
                     const char* source) {
-    constexpr int32_t LongestSide = 65535;  // that a sprite file can hold
+    constexpr int32_t longestSide = 65535;  // that a sprite file can hold
     const std::string name = FetchImageName(machine);
     const int32_t x = FetchPlace(machine);
     const int32_t y = FetchPlace(machine);
@@ -87,7 +87,7 @@ void MakePhotograph(ZELKMachine& machine, const char* extension, bool (*save)(Re
     const int32_t height = machine.FetchInteger();
     machine.FetchInteger();  // a zoom that has no effect
 
-    if (name.empty() || width <= 0 || height <= 0 || width > LongestSide || height > LongestSide)
+    if (name.empty() || width <= 0 || height <= 0 || width > longestSide || height > longestSide)
         ThrowNoPhotograph(source);
     if (!IsFreeForScripts(name)) ThrowNoPhotograph(source, DescribeOwnImage(name));
     const Rect view = {x - width / 2, y - height / 2, x - width / 2 + width, y - height / 2 + height};
@@ -144,10 +144,10 @@ std::string GetJournalPath(const std::string& name) {
 
 // Under the first number that is free.
 void Command_PRNT(ZELKMachine& machine) {
-    constexpr int32_t LastNumber = 9999;
+    constexpr int32_t lastNumber = 9999;
     const auto target = GetTarget(machine);
     const int32_t pose = machine.FetchInteger();
-    for (int32_t number = 1; number <= LastNumber; ++number) {
+    for (int32_t number = 1; number <= lastNumber; ++number) {
         const std::string path = GetJournalPath("print " + std::to_string(number) + ".png");
         if (platform::Exists(path)) continue;
         errno = 0;

@@ -5,8 +5,8 @@
 namespace {
 
 // With all that stands in front of the message's own bytes.
-constexpr size_t LongestMessage = 65536;
-constexpr size_t EnvelopeSize = 12;
+constexpr size_t longestMessage = 65536;
+constexpr size_t envelopeSize = 12;
 
 bool CanBeSent(const ZELKVar& value) {
     return !value.IsList() && !value.IsBlob();
@@ -26,7 +26,7 @@ void Command_WRIT(ZELKMachine& machine) {
     AppendInteger(message, number);
     AppendValue(message, first);
     AppendValue(message, second);
-    if (message.size() <= LongestMessage - EnvelopeSize)
+    if (message.size() <= longestMessage - envelopeSize)
         GetNetworkModule().manager.SendScriptMessage(ParseUserId(user), message);
 }
 

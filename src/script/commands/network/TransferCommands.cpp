@@ -11,11 +11,11 @@
 // soon as they lie there.
 namespace {
 
-constexpr int32_t NoSuchUser = 2;
+constexpr int32_t noSuchUser = 2;
 
 std::string GetOutboxPath(const std::string& user) {
     const std::string path = GetNetworkModule().manager.MakeOutboxFileName(user);
-    if (path.empty()) ThrowNetworkError(NoSuchUser, user);
+    if (path.empty()) ThrowNetworkError(noSuchUser, user);
     return path;
 }
 

@@ -65,7 +65,7 @@ void Command_FADE(ZELKMachine& machine) {
 // One that waits to come within hearing is not over.
 bool IsControlledSoundOver(const Agent& agent) {
     return agent.soundName.empty() || !theSoundManager ||
-           (agent.soundHandle != NoSound && !theSoundManager->IsChannelPlaying(agent.soundHandle));
+           (agent.soundHandle != noSound && !theSoundManager->IsChannelPlaying(agent.soundHandle));
 }
 void Command_SNDW(ZELKMachine& machine) {
     if (IsControlledSoundOver(*GetTarget(machine)))
