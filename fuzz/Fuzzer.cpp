@@ -16,6 +16,11 @@
 #include "agents/manager/AgentManager.h"
 #include "world/World.h"
 
+// WildMIDI keeps some letters of songs that it refuses.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libWildMidi\n";
+}
+
 namespace {
 
 std::vector<const FuzzTarget*>& Targets() {
