@@ -2,6 +2,8 @@
 
 #include <sstream>
 
+#include "agents/AgentTransfer.h"
+#include "agents/manager/AgentManager.h"
 #include "creature/genome/GenomeSlots.h"
 #include "creature/language/Voice.h"
 #include "persistence/QuillarksArchive.h"
@@ -27,7 +29,18 @@ class AgentArchive : public AgentTest {
         QuillarksArchive archive(stream);
         archive.SetCloneMode(QuillarksArchive::CloneAlone);
         AgentHandle read;
-        archive.Read(read);
+        // Damaged archives hold others as well, or end within an agent.
+        const auto discardAllBut = [&archive](const AgentHandle& kept) {
+            for (const AgentHandle& found : AgentManager::GetAgentsRead(archive))
+                if (!(found == kept)) DiscardAgent(found);
+        };
+        try {
+            archive.Read(read);
+        } catch (const BasicException&) {
+            discardAllBut({});
+            throw;
+        }
+        discardAllBut(read);
         return read;
     }
     AgentHandle Copy(int32_t version = QuillarksArchive::CurrentVersion) { return Load(Save(agent, version)); }
