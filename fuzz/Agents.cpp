@@ -97,7 +97,7 @@ void Run(const std::string& input) {
     QuillarksArchive reader(bytes);
     bool isWhole = false;
     try {
-        reader.ReadObject();
+        reader.SkipObject<PersistentObject>();
         isWhole = true;
     } catch (const BasicException&) {
     }

@@ -1,26 +1,18 @@
 #include <cmath>
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
 
-#include "agents/AgentTransfer.h"
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
-#include "common/ConfigFile.h"
 #include "creature/brain/Brain.h"
 #include "creature/brain/Tract.h"
 #include "creature/Creature.h"
-#include "creature/genome/Genome.h"
-#include "creature/genome/GenomeSlots.h"
+#include "fuzz/CreatureWorld.h"
 #include "fuzz/Fuzzer.h"
 #include "persistence/DirectoryManager.h"
 #include "platform/Files.h"
-#include "platform/Process.h"
 #include "script/compiler/ZELKCompiler.h"
 #include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
 #include "script/machine/ZELKMachine.h"
-#include "tests/display/SpriteBytes.h"
 #include "world/World.h"
 
 // What a creature has learnt, as scripts write it to a file and read it back, with anything in it. The creature must be
@@ -48,35 +40,12 @@ std::string GetPath() {
 
 void PrepareWorld() {
     if (theWorld) return;
-    for (const char* const folder : {"Catalogue", "Images", "Genetics", "My Worlds/Pond"})
-        std::filesystem::create_directories(std::string("fuzz-game/") + folder);
-    for (const char* const file : {"engine", "meadow", "words"})
-        std::filesystem::copy(std::string("games/meadow/catalogue/") + file + ".catalogue", "fuzz-game/Catalogue",
-                              std::filesystem::copy_options::overwrite_existing);
-    for (const char* const image : {"door", "hand"})
-        std::ofstream("fuzz-game/Images/" + std::string(image) + ".s16", std::ios::binary)
-            << MakeSpriteFile(1, std::vector(2, MakePlainImage(4, std::vector<uint16_t>(16, 5))));
-    MachineConfig().Load("fuzz-game/machine.cfg");
-    MachineConfig().Set("Main Directory", "./fuzz-game");
-    UserConfig().Load("fuzz-game/user.cfg");
-    UserConfig().Set("SplitDirectory", "0");
-    DirectoryManager::ReadFromConfigurationFiles();
-    GetApp().RefreshCatalogue();
+    PrepareCreatureWorld();
     RegisterLanguageTables(theZELKDescription, {});
     FillDispatchTables(theZELKDescription);
-    theWorld = std::make_unique<World>();
-    theWorld->ResetToNewWorld();
-    theWorld->name = "Pond";
-
-    const auto genetics = std::filesystem::path(platform::GetProgramPath()).parent_path() / "games/meadow/Genetics";
-    auto* const egg = new Agent;
-    const AgentHandle held = egg->GetSelfHandle();
-    egg->GetGenomeSlots().Load(1, (genetics / "meadling.gen").string(), "meadling.gen");
-    const AgentHandle born =
-        GetAgentManager().CreateCreatureAgent(4, held, 1, Genome::Female, 1, AgentAppearance{"door", 2, 0, 100});
+    const AgentHandle born = MakePlainCreature();
     GetAgentManager().RegisterAgent(born);
     creature = &born.AsCreature();
-    egg->MakeGarbage();
 }
 
 std::vector<std::string> MakeSeeds() {

@@ -6,9 +6,9 @@
 
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
-#include "common/ConfigFile.h"
 #include "creature/genome/Genome.h"
 #include "creature/genome/GenomeSlots.h"
+#include "fuzz/GameFolder.h"
 #include "platform/Process.h"
 #include "tests/creature/GenomeText.h"
 #include "tests/creature/SkeletonFiles.h"
@@ -31,11 +31,7 @@ void PrepareCreatureWorld() {
                   MakeSpriteFile(1, std::vector(2, MakePlainImage(4, std::vector<uint16_t>(16, 5)))));
     WriteSkeletonFiles(WriteGameFile);
     WriteGameFile("Genetics/skeleton.gen", MakeGenomeFile(std::vector<TestGene>()));
-    MachineConfig().Load("fuzz-game/machine.cfg");
-    MachineConfig().Set("Main Directory", "./fuzz-game");
-    UserConfig().Load("fuzz-game/user.cfg");
-    UserConfig().Set("SplitDirectory", "0");
-    DirectoryManager::ReadFromConfigurationFiles();
+    UseFuzzGame();
     DirectoryManager::SetCurrentWorldName([] { return theWorld ? theWorld->name : std::string(); });
     GetApp().RefreshCatalogue();
     theWorld = std::make_unique<World>();

@@ -3,9 +3,8 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "common/ConfigFile.h"
 #include "fuzz/Fuzzer.h"
-#include "persistence/DirectoryManager.h"
+#include "fuzz/GameFolder.h"
 #include "platform/Files.h"
 
 // The list of files that the next start replaces, with anything in it. Only the game's own files may change.
@@ -19,11 +18,7 @@ void PrepareGame() {
     if (isReady) return;
     isReady = true;
     for (const char* const folder : {"Images", "Journal"}) std::filesystem::create_directories(game + folder);
-    MachineConfig().Load(game + "machine.cfg");
-    MachineConfig().Set("Main Directory", "./fuzz-game");
-    UserConfig().Load(game + "user.cfg");
-    UserConfig().Set("SplitDirectory", "0");
-    DirectoryManager::ReadFromConfigurationFiles();
+    UseFuzzGame();
 }
 
 std::vector<std::string> MakeSeeds() {

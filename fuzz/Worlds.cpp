@@ -7,10 +7,9 @@
 #include "agents/manager/AgentManager.h"
 #include "agents/parts/CompoundPart.h"
 #include "app/App.h"
-#include "common/ConfigFile.h"
 #include "fuzz/Fuzzer.h"
+#include "fuzz/GameFolder.h"
 #include "fuzz/Payload.h"
-#include "persistence/DirectoryManager.h"
 #include "script/compiler/MacroScript.h"
 #include "script/compiler/ZELKCompiler.h"
 #include "script/language/DispatchTables.h"
@@ -38,11 +37,7 @@ void PrepareGame() {
     for (const char* const name : {"hand", "door"})
         std::ofstream("fuzz-game/Images/" + std::string(name) + ".s16", std::ios::binary)
             << MakeSpriteFile(1, std::vector(2, MakePlainImage(4, std::vector<uint16_t>(16, 5))));
-    MachineConfig().Load("fuzz-game/machine.cfg");
-    MachineConfig().Set("Main Directory", "./fuzz-game");
-    UserConfig().Load("fuzz-game/user.cfg");
-    UserConfig().Set("SplitDirectory", "0");
-    DirectoryManager::ReadFromConfigurationFiles();
+    UseFuzzGame();
     GetApp().RefreshCatalogue();
     RegisterLanguageTables(theZELKDescription, {});
     FillDispatchTables(theZELKDescription);

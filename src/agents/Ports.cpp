@@ -137,8 +137,7 @@ bool InputPort::Read(QuillarksArchive& archive) {
     if (!Port::Read(archive)) return false;
     archive.Read(messageNumber);
     // The output port tells the same: what it says alone counts, so that both sides agree whatever the archive holds.
-    OutputPort* ignored;
-    archive.ReadObject(ignored);
+    archive.SkipObject<OutputPort>();
     signalGlow = std::clamp(archive.Get<int32_t>(), 0, BrightGlow);
     return true;
 }

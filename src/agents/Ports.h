@@ -20,7 +20,6 @@ class Port : public PersistentObject {
         : name(std::move(name)), description(std::move(description)), owner(owner), position(position) {}
 
     const char* GetClassName() const override { return "Port"; }
-    bool EndsWithoutOwner() const override { return true; }
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
 

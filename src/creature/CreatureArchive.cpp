@@ -46,6 +46,7 @@ bool Creature::Write(QuillarksArchive& archive) const {
 }
 
 bool Creature::Read(QuillarksArchive& archive) {
+    const QuillarksArchive::FloatGroup ownLoci(archive);
     if (archive.GetVersion() < Since::Oldest || !CompoundAgent::Read(archive)) return false;
     ReadIdentity(archive);
     ReadFaculties(archive);

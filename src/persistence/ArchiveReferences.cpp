@@ -49,7 +49,8 @@ void QuillarksArchive::WriteNewObject(const PersistentObject& original) {
     WriteString(endMarker);
 }
 
-bool QuillarksArchive::ReadReference(bool forOwner, void* variable, SetVariable setVariable) {
+bool QuillarksArchive::ReadReference(Claim claim, void* variable, SetVariable setVariable) {
+    const bool forOwner = claim == Claim::Own;
     const auto number = Get<int32_t>();
     if (number == nullReference) return true;
     if (number == livingReference || number == cloneRootReference) {
@@ -60,16 +61,19 @@ bool QuillarksArchive::ReadReference(bool forOwner, void* variable, SetVariable 
         setVariable(variable, isLiving ? reinterpret_cast<PersistentObject*>(Get<uint64_t>()) : cloneRootRead);
         return true;
     }
-    if (number < 0 || size_t(number) >= objectsRead.size()) {
-        const size_t newNumber = objectsRead.size();
+    const bool isNew = number < 0 || size_t(number) >= objectsRead.size();
+    const size_t place = isNew ? objectsRead.size() : size_t(number);
+    if (isNew) {
         ReadNewObject(forOwner, variable, setVariable);
-        return objectsRead[newNumber].hasOwner;
+    } else {
+        KnownObject& known = objectsRead[place];
+        if (forOwner && known.hasOwner) ThrowSecondOwner(*known.object);
+        setVariable(variable, known.object);
+        known.hasOwner = known.hasOwner || forOwner;
     }
-    KnownObject& known = objectsRead[number];
-    if (forOwner && known.hasOwner) ThrowSecondOwner(*known.object);
-    setVariable(variable, known.object);
-    known.hasOwner = known.hasOwner || forOwner;
-    return known.hasOwner;
+    const bool hasOwner = objectsRead[place].hasOwner;
+    if (claim == Claim::Adopt) objectsRead[place].hasOwner = true;
+    return hasOwner;
 }
 
 // Runs once inside itself for each object of a chain: whatever needs room on the stack stands in the functions beside
@@ -97,9 +101,8 @@ PersistentObject& QuillarksArchive::StartObject(bool forOwner, void* variable, S
         agentsRead.push_back(&object);
         if (cloneMode != CloneOff && !cloneRootRead) cloneRootRead = &object;
     }
-    if (object.EndsWithoutOwner()) objectsToOwn.push_back(objectsRead.size());
     // Known before its data are read, so that the references to it inside them find it.
-    objectsRead.push_back({&object, forOwner});
+    objectsRead.push_back({&object, forOwner, object.NeedsOwner()});
     if (Get<std::string>() != startMarker) throw Exception("KXA0007: object start marker mismatch");
     return object;
 }
@@ -139,12 +142,13 @@ void QuillarksArchive::WriteFloatRef(const float* target) {
 
 void QuillarksArchive::ReadFloatRefTarget(float& value) {
     Read(value);
-    floatsRead.push_back(&value);
+    floatsRead.push_back({&value, floatGroup});
 }
 
 void QuillarksArchive::ReadFloatRef(float*& target) {
     const auto number = Get<int32_t>();
-    if (number < -1 || number >= int32_t(floatsRead.size()))
+    const bool isKnown = number >= 0 && size_t(number) < floatsRead.size() && floatsRead[number].group == floatGroup;
+    if (!isKnown && number != -1)
         throw Exception(BuildErrorMessage("archive_error", 1, "QuillarksArchive::ReadFloatRef"));
-    target = number < 0 ? nullptr : floatsRead[number];
+    target = isKnown ? floatsRead[number].value : nullptr;
 }

@@ -11,9 +11,8 @@ class PersistentObject {
     // The name under which the class is registered. Stored archives hold it: it never changes.
     virtual const char* GetClassName() const { return "PersistantObject"; }
     virtual bool IsAgent() const { return false; }
-    // For objects that part from all who know them when they end: an archive that has read one without its owner ends
-    // it.
-    virtual bool EndsWithoutOwner() const { return false; }
+    // An archive ends what it has read and nobody owns. Agents have no owner.
+    virtual bool NeedsOwner() const { return !IsAgent(); }
     // Both work on the same fields in the same order, by the archive's version.
     virtual bool Write(QuillarksArchive&) const { return true; }
     virtual bool Read(QuillarksArchive&) { return true; }

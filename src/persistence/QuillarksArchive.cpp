@@ -68,8 +68,8 @@ QuillarksArchive::QuillarksArchive(std::ostream& stream, int32_t wantedVersion) 
 }
 
 QuillarksArchive::~QuillarksArchive() {
-    for (const size_t number : objectsToOwn)
-        if (!objectsRead[number].hasOwner) delete objectsRead[number].object;
+    for (const KnownObject& known : objectsRead)
+        if (known.needsOwner && !known.hasOwner) delete known.object;
     try {
         Close();
     } catch (...) {

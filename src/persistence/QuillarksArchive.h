@@ -14,6 +14,7 @@
 #include <type_traits>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "common/Exceptions.h"
@@ -266,31 +267,34 @@ class QuillarksArchive {
     // A claimed count may be anything: never allocate by it alone.
     uint32_t ReadCount() { return Get<uint32_t>(); }
 
-    // Objects by reference: the first reference holds the object, each further one its number.
+    // Objects by reference: the first reference holds the object, each further one its number. What nobody has read as
+    // its owner ends with the archive: whoever only refers to an object must know that it has one.
     void WriteObject(const PersistentObject* object);
     template <typename T>
     void WriteObject(const std::unique_ptr<T>& object) {
         WriteObject(object.get());
     }
-    PersistentObject* ReadObject() {
-        PersistentObject* object;
-        ReadObject(object);
-        return object;
-    }
     // Throws when the archive holds an object of another class. The variable points at a new object already while its
     // data are read. Gives false when nobody has read the object as its owner so far.
     template <typename T>
     bool ReadObject(T*& object) {
-        object = nullptr;
-        return ReadReference(false, &object, [](void* variable, PersistentObject* any) {
-            *static_cast<T**>(variable) = CastObject<T>(*any);
-        });
+        return ReadPointer(Claim::None, object);
+    }
+    // For what belongs to those who use it when it has no other owner: gives false when that is so from now on.
+    template <typename T>
+    bool ReadOrAdoptObject(T*& object) {
+        return ReadPointer(Claim::Adopt, object);
+    }
+    template <typename T>
+    void SkipObject() {
+        T* ignored;
+        ReadObject(ignored);
     }
     // For the owner of the object. Throws when the archive gives one object to two owners.
     template <typename T>
     void ReadObject(std::unique_ptr<T>& object) {
         object.reset();
-        ReadReference(true, &object, [](void* variable, PersistentObject* any) {
+        ReadReference(Claim::Own, &object, [](void* variable, PersistentObject* any) {
             static_cast<std::unique_ptr<T>*>(variable)->reset(CastObject<T>(*any));
         });
     }
@@ -325,6 +329,20 @@ class QuillarksArchive {
     void WriteFloatRef(const float* target);
     void ReadFloatRefTarget(float& value);
     void ReadFloatRef(float*& target);
+    // What is read during its life can point only at floats that are read during its life, too, and not at those of
+    // somebody who may end earlier.
+    class FloatGroup {
+      public:
+        explicit FloatGroup(QuillarksArchive& archive)
+            : archive(archive), outer(std::exchange(archive.floatGroup, ++archive.floatGroupCount)) {}
+        ~FloatGroup() { archive.floatGroup = outer; }
+        FloatGroup(const FloatGroup&) = delete;
+        FloatGroup& operator=(const FloatGroup&) = delete;
+
+      private:
+        QuillarksArchive& archive;
+        const int32_t outer;
+    };
 
     // How agents other than the first are treated while one is copied through memory. Set before the first object.
     enum CloneMode : int32_t {
@@ -368,10 +386,23 @@ class QuillarksArchive {
     struct KnownObject {
         PersistentObject* object;
         bool hasOwner;
+        bool needsOwner;
     };
+    struct KnownFloat {
+        float* value;
+        int32_t group;
+    };
+    enum class Claim { None, Own, Adopt };
     using SetVariable = void (*)(void* variable, PersistentObject* object);
-    // True when the object has an owner, or there is none.
-    bool ReadReference(bool forOwner, void* variable, SetVariable setVariable);
+    template <typename T>
+    bool ReadPointer(Claim claim, T*& object) {
+        object = nullptr;
+        return ReadReference(claim, &object, [](void* variable, PersistentObject* any) {
+            *static_cast<T**>(variable) = CastObject<T>(*any);
+        });
+    }
+    // True when the object has an owner, or there is none. Whoever adopts it is not counted yet.
+    bool ReadReference(Claim claim, void* variable, SetVariable setVariable);
     void ReadNewObject(bool forOwner, void* variable, SetVariable setVariable);
     PersistentObject& StartObject(bool forOwner, void* variable, SetVariable setVariable);
     void CheckEndMarker(const PersistentObject& object);
@@ -405,10 +436,11 @@ class QuillarksArchive {
 
     std::vector<KnownObject> objectsRead;
     std::vector<PersistentObject*> agentsRead;
-    std::vector<size_t> objectsToOwn;  // those that end without an owner
     std::unordered_map<const PersistentObject*, int32_t> objectNumbers;
     std::unordered_map<const float*, int32_t> floatNumbers;
-    std::vector<float*> floatsRead;
+    std::vector<KnownFloat> floatsRead;
+    int32_t floatGroup = 0;
+    int32_t floatGroupCount = 0;
     std::vector<std::string> classNames;
     std::unordered_map<std::string_view, int32_t> classNumbers;
     std::unordered_set<const PersistentObject*> substituted;

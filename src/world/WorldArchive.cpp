@@ -168,7 +168,7 @@ bool World::ReadSections(QuillarksArchive& archive) {
     if (version < Since::EarlyTints && !hasLateTints) archive.Read(tintManagers);
     archive.Read(selectedCreature);
     if (version < Since::NoPlayer)
-        for (int i = 0; i < 2; ++i) archive.ReadObject();
+        for (int i = 0; i < 2; ++i) archive.SkipObject<PersistentObject>();
     archive.Read(gameVariables);
     archive.Read(appliedBootstrapFolders);
     if (version < Since::NoPlayer) archive.Get<std::array<int16_t, 16>>();

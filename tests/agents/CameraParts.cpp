@@ -7,6 +7,7 @@
 #include "display/entity/EntityImageWithEmbeddedCamera.h"
 #include "display/scene/DrawIndex.h"
 #include "tests/agents/PartTest.h"
+#include "tests/persistence/ArchiveObjects.h"
 
 namespace {
 
@@ -105,6 +106,26 @@ TEST_F(CameraParts, ComeBackFromArchives) {
         EXPECT_EQ(GetPicture(*copy).bound, GetPicture(*part).bound);
         EXPECT_TRUE(copy->image);
     }
+}
+
+TEST_F(CameraParts, StayBehindWhenAnotherAgentIsCopiedAlone) {
+    Add(2, Make("paper", {}));
+    std::string stored[2];
+    event = [&](ZELKMachine& machine) {
+        machine.targ = made;
+        for (const auto mode : {QuillarksArchive::CloneOff, QuillarksArchive::CloneAlone}) {
+            std::ostringstream stream;
+            QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
+            archive.SetCloneMode(mode);
+            archive.WriteObject(&agent);
+            archive.WriteObject(&machine);
+            archive.Close();
+            stored[mode] = UnpackArchive(stream.str());
+        }
+    };
+    RunThrough("testevent 0 scam targ 2 testevent 0");
+    EXPECT_NE(stored[QuillarksArchive::CloneOff].find("RemoteCamera"), std::string::npos);
+    EXPECT_EQ(stored[QuillarksArchive::CloneAlone].find("RemoteCamera"), std::string::npos);
 }
 
 TEST_F(CameraParts, NeedRoomForTheirPicture) {

@@ -55,6 +55,25 @@ class TextEntries : public PartTest {
 
 }  // namespace
 
+// From a stranger: something else refers to the cursor that the entry lets go.
+TEST_F(TextEntries, LeaveTheirStoredCursorToTheArchive) {
+    entry.agent = nullptr;
+    std::stringstream stream;
+    QuillarksArchive writer(stream, QuillarksArchive::CurrentVersion);
+    writer.WriteObject(&entry);
+    writer.WriteObject(entry.GetCursorImage());
+    writer.Close();
+    entry.agent = &panel;
+    const Point place = GetCursor();
+    QuillarksArchive reader(stream);
+    std::unique_ptr<UIText> copy;
+    EntityImage* cursor;
+    reader.ReadObject(copy);
+    reader.ReadObject(cursor);
+    ASSERT_TRUE(cursor);
+    EXPECT_EQ(cursor->position, place);
+}
+
 TEST_F(TextEntries, ShowWhatIsTyped) {
     Type("ac");
     EXPECT_EQ(entry.GetText(), "ac");

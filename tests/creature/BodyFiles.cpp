@@ -9,6 +9,7 @@
 #include "display/scene/Sprite.h"
 #include "platform/Files.h"
 #include "tests/creature/SkeletonTest.h"
+#include "tests/persistence/ArchiveObjects.h"
 
 using testing::HasSubstr;
 
@@ -111,25 +112,13 @@ TEST_F(BodyFiles, DoNotKeepCreaturesFromGrowingOlder) {
 TEST_F(BodyFiles, HoldOnlyPosesThatThereAre) {
     SkeletalCreature& original = MakeSkeleton();
     EXPECT_TRUE(original.SetAnimation(std::vector<uint8_t>{199, 199, 255}, 0));
-    std::string bytes;
-    {
-        std::istringstream stream(WriteAgent(original.GetSelfHandle(), QuillarksArchive::CloneAlone));
-        QuillarksArchive archive(stream);
-        try {
-            for (;;) bytes.push_back(archive.Get<char>());
-        } catch (const QuillarksArchive::Exception&) {
-        }
-    }
+    const std::string bytes = UnpackArchive(WriteAgent(original.GetSelfHandle(), QuillarksArchive::CloneAlone));
     const size_t animation = bytes.find("199199R");
     ASSERT_NE(animation, std::string::npos);
     const auto read = [&](size_t place, char character) {
         std::string damaged = bytes;
         damaged[place] = character;
-        std::ostringstream stream;
-        QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
-        archive.WriteBytes(damaged.data(), damaged.size());
-        archive.Close();
-        return ReadAgent(stream.str(), QuillarksArchive::CloneAlone);
+        return ReadAgent(PackArchive(damaged), QuillarksArchive::CloneAlone);
     };
     constexpr size_t poseSize = SkeletalCreature::PoseLength + 1;
     for (const size_t place : {animation - 2 * poseSize, animation - poseSize, animation - poseSize + 1}) {
@@ -148,6 +137,22 @@ TEST_F(BodyFiles, HoldOnlyPosesThatThereAre) {
     constexpr size_t cursor = SkeletalCreature::LongestAnimation + 1;
     for (const char place : {1, 6, 9, 91, -3}) EXPECT_THROW(read(animation + cursor, place), BasicException) << place;
     EXPECT_NO_THROW(DiscardAgent(read(animation + cursor, 3)));
+}
+
+// From a stranger: clothes that say they belong to no part.
+TEST_F(BodyFiles, LeaveClothesOnThePartThatHasThem) {
+    SkeletalCreature& original = MakeSkeleton();
+    original.DressAllParts(1, 0);
+    std::string bytes = UnpackArchive(WriteAgent(original.GetSelfHandle(), QuillarksArchive::CloneAlone));
+    constexpr std::string_view className = "BodyPartOverlay", startMarker = "OBST";
+    const size_t overlay = bytes.find(className);
+    ASSERT_NE(overlay, std::string::npos);
+    const size_t part = bytes.find(startMarker, overlay) + startMarker.size();
+    bytes.replace(part, 4, "\xFE\xFF\xFF\xFF");
+    const AgentHandle copy = ReadAgent(PackArchive(bytes), QuillarksArchive::CloneAlone);
+    ASSERT_TRUE(copy.IsSkeletalCreature());
+    copy.AsSkeletalCreature().DressAllParts(0, 0);
+    DiscardAgent(copy);
 }
 
 TEST_F(BodyFiles, TellWhyAWorldWithOtherCategoriesFails) {

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "agents/AgentTransfer.h"
 #include "creature/chemistry/Loci.h"
 #include "creature/chemistry/Organ.h"
 #include "creature/faculties/LifeFaculty.h"
 #include "tests/creature/FacultyTest.h"
+#include "tests/persistence/ArchiveObjects.h"
 
 namespace {
 
@@ -89,6 +91,23 @@ TEST_F(ChemistryTest, ReceptorsOfOneLocusWriteItTogether) {
         Live(creature, 2);
         EXPECT_NEAR(creature.GetDriveLevel(0), test.drive, 1e-5f);
     }
+}
+
+// From a stranger: a receptor that writes into another creature, which may end first.
+TEST_F(ChemistryTest, ReceptorsReachOnlyTheirOwnCreature) {
+    const std::vector<TestGene> genes = {MakeReceptor({1, 5, 0, 30, 51, 0, 128, 0})};
+    Creature& other = MakeCreature(genes);
+    Creature& creature = MakeCreature(genes);
+    creature.variables[0].SetAgent(other.GetSelfHandle());
+    std::string bytes = UnpackArchive(WriteAgent(creature.GetSelfHandle(), QuillarksArchive::CloneOff));
+    const int32_t place[] = {1, 5, 0, 30};
+    const std::string_view mark(reinterpret_cast<const char*>(place), sizeof place);
+    constexpr size_t numberSize = 4, targetOffset = sizeof place + 4 * numberSize;
+    const size_t inOther = bytes.find(mark), inCreature = bytes.rfind(mark);
+    ASSERT_LT(inOther, inCreature);
+    EXPECT_NO_THROW(DiscardAgent(ReadAgent(PackArchive(bytes), QuillarksArchive::CloneOff)));
+    bytes.replace(inCreature + targetOffset, numberSize, bytes, inOther + targetOffset, numberSize);
+    EXPECT_THROW(ReadAgent(PackArchive(bytes), QuillarksArchive::CloneOff), BasicException);
 }
 
 TEST_F(ChemistryTest, EmittersReleaseWhatLociSay) {

@@ -26,6 +26,8 @@ class TestNode : public PersistentObject {
     TestNode& operator=(const TestNode&) = delete;
 
     const char* GetClassName() const override { return "TestNode"; }
+    // Tests keep what they have read without an owner.
+    bool NeedsOwner() const override { return false; }
     bool Write(QuillarksArchive& archive) const override {
         archive.Write(name);
         archive.WriteFloatRefTarget(level);

@@ -121,7 +121,7 @@ TEST_F(ArchiveReferences, RefuseWhatIsTooDeep) {
         [&] {
             std::istringstream stream(PackArchive(payload));
             QuillarksArchive archive(stream);
-            archive.ReadObject();
+            archive.SkipObject<PersistentObject>();
         },
         ThrowsMessage<QuillarksArchive::Exception>("KXA0023: objects nested too deeply"));
 
@@ -157,7 +157,6 @@ TEST_F(ArchiveReferences, RefuseDamagedObjects) {
         QuillarksArchive archive(stream);
         PersistentObject* object = nullptr;
         EXPECT_THAT([&] { archive.ReadObject(object); }, ThrowsMessage<QuillarksArchive::Exception>(damaged.error));
-        delete object;
     }
 
     std::istringstream stream(PackArchive(Number(QuillarksArchive::CurrentVersion) + kind + Number(0) + Number(0)));
@@ -177,7 +176,7 @@ TEST_F(ArchiveReferences, TranslateTheOldNameOfCreatures) {
     std::istringstream stream(
         PackArchive(Number(Since::SkeletalCreatures - 1) + Number(0) + Number(0) + Text("Creature") + Text("none")));
     QuillarksArchive archive(stream);
-    EXPECT_THAT([&] { archive.ReadObject(); },
+    EXPECT_THAT([&] { archive.SkipObject<PersistentObject>(); },
                 ThrowsMessage<QuillarksArchive::Exception>(testing::Not(HasSubstr("'Creature'"))));
     for (PersistentObject* const read : archive.GetAgentsRead())
         DiscardAgent(AgentHandle(static_cast<AgentIdentity*>(read)));
@@ -211,6 +210,39 @@ TEST_F(ArchiveReferences, CopyOneAgentThroughMemory) {
         delete copy->friends[2];
         delete copy;
     }
+}
+
+class NodeWithOwner : public TestNode {
+  public:
+    const char* GetClassName() const override { return "NodeWithOwner"; }
+    bool NeedsOwner() const override { return true; }
+};
+const RegisterPersistent<NodeWithOwner> nodeWithOwnerRegistration("NodeWithOwner");
+
+TEST_F(ArchiveReferences, EndWhatNobodyOwns) {
+    NodeWithOwner skipped, ownedLater, adopted, damaged;
+    skipped.child = std::make_unique<TestNode>();
+    skipped.next = &ownedLater;
+    const std::string bytes = Write([&](QuillarksArchive& archive) {
+        for (const TestNode* const node : {&skipped, &ownedLater, &adopted, &adopted}) archive.WriteObject(node);
+        archive.WriteObject(&damaged);
+    });
+    const size_t alive = TestNode::CountAlive();
+    std::unique_ptr<TestNode> owned;
+    TestNode *first, *second;
+    {
+        std::istringstream stream(PackArchive(UnpackArchive(bytes).substr(0, UnpackArchive(bytes).size() - 20)));
+        QuillarksArchive archive(stream);
+        archive.SkipObject<TestNode>();
+        archive.ReadObject(owned);
+        EXPECT_FALSE(archive.ReadOrAdoptObject(first));
+        EXPECT_TRUE(archive.ReadOrAdoptObject(second));
+        EXPECT_THROW(archive.SkipObject<TestNode>(), QuillarksArchive::Exception);
+        EXPECT_EQ(TestNode::CountAlive(), alive + 5);
+    }
+    EXPECT_EQ(TestNode::CountAlive(), alive + 2) << "the owned and the adopted one";
+    EXPECT_EQ(first, second);
+    delete first;
 }
 
 // Writes a plain node in its place into old archives.
@@ -264,6 +296,24 @@ TEST_F(ArchiveReferences, PointOnlyAtFloatsThatWereWritten) {
         archive.ReadFloatRefTarget(target);
         EXPECT_THAT([&] { archive.ReadFloatRef(pointer); }, error(1, "QuillarksArchive::ReadFloatRef"));
     }
+
+    // One, another in a group of its own, and references to both: in the group, and behind it.
+    const std::string payload = Number(0) + Number(0) + Number(1) + Number(0) + Number(0) + Number(1);
+    std::istringstream stream(PackArchive(Number(QuillarksArchive::CurrentVersion) + payload));
+    QuillarksArchive archive(stream);
+    float outer, inner;
+    float* pointer;
+    archive.ReadFloatRefTarget(outer);
+    {
+        const QuillarksArchive::FloatGroup group(archive);
+        archive.ReadFloatRefTarget(inner);
+        archive.ReadFloatRef(pointer);
+        EXPECT_EQ(pointer, &inner);
+        EXPECT_THAT([&] { archive.ReadFloatRef(pointer); }, error(1, "QuillarksArchive::ReadFloatRef"));
+    }
+    archive.ReadFloatRef(pointer);
+    EXPECT_EQ(pointer, &outer);
+    EXPECT_THAT([&] { archive.ReadFloatRef(pointer); }, error(1, "QuillarksArchive::ReadFloatRef"));
 }
 
 }  // namespace

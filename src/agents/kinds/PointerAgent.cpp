@@ -63,7 +63,7 @@ bool PointerAgent::Read(QuillarksArchive& archive) {
     archive.ReadObject(chosenInput);
     archive.ReadObject(chosenOutput);
     if (chosenInput) chosenOutput = nullptr;
-    archive.ReadObject();
+    archive.SkipObject<Port>();  // one of the two again
     archive.Read(wireAgent);
     archive.Read(holdsHands);
     archive.Read(handHolder);

@@ -98,9 +98,7 @@ bool UIText::Write(QuillarksArchive& archive) const {
 bool UIText::Read(QuillarksArchive& archive) {
     if (!UITextPart::Read(archive)) return false;
     archive.Read(messageId);
-    // The focus brings a new one.
-    std::unique_ptr<EntityImage> oldCursor;
-    archive.ReadObject(oldCursor);
+    archive.SkipObject<EntityImage>();  // the cursor: the focus brings a new one
     if (archive.GetVersion() >= Since::CursorPosition)
         cursorPosition = std::clamp(archive.Get<int32_t>(), 0, int32_t(displayText.size()));
     if (archive.Get<bool>()) SetFocus(this);

@@ -184,6 +184,7 @@ bool BodyPart::Read(QuillarksArchive& archive) {
     for (int32_t* const value : {&kind.part, &kind.genus, &kind.sex, &kind.variant, &kind.age}) archive.Read(*value);
     archive.Read(reserved);
     archive.ReadObject(overlay);
+    if (overlay) overlay->SetPart(this);
     archive.Read(baseFileName);
     UpdateBaseFileName(0);
     archive.Read(kind.part);

@@ -89,7 +89,7 @@ bool BodyPartOverlay::Write(QuillarksArchive& archive) const {
 bool BodyPartOverlay::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
     if (version < Since::Oldest) return false;
-    archive.ReadObject(part);
+    archive.SkipObject<EntityImage>();  // the part, which says so itself
     archive.Read(name);
     for (Layer& layer : layers) {
         archive.Read(layer.set);

@@ -32,6 +32,7 @@ class BodyPartOverlay : public PersistentObject {
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
 
+    void SetPart(EntityImage* itsPart) { part = itsPart; }
     // Finds the file of that number for the part.
     void LoadGallery(const BodyPartKind& kind, int32_t file);
     // True when at least one layer shows the outfit.

@@ -163,6 +163,7 @@ void SkeletalCreature::CheckPoses() {
 }
 
 bool SkeletalCreature::Read(QuillarksArchive& archive) {
+    const QuillarksArchive::FloatGroup ownLoci(archive);
     if (archive.GetVersion() < Since::Oldest || !Agent::Read(archive)) return false;
     archive.Read(directControl);
     archive.Read(animationLocked);

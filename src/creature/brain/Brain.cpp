@@ -178,7 +178,7 @@ bool Brain::Read(QuillarksArchive& archive) {
 
     archive.Read(dreaming);
     archive.Read(instincts);
-    for (const auto& instinct : instincts) archive.CheckRange(instinct != nullptr);
+    for (const auto& instinct : instincts) archive.CheckRange(instinct && instinct->brain == this);
     archive.Read(testedDrive);
     const uint32_t responseCount = archive.ReadCount();
     archive.CheckRange(responseCount <= uint32_t(mostStoredResponses));

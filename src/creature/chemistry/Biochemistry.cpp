@@ -141,8 +141,7 @@ bool Biochemistry::Read(QuillarksArchive& archive) {
     organs.resize(size_t(std::clamp(archive.Get<int32_t>(), 0, MostOrgans)));
     for (auto& organ : organs) {
         archive.ReadObject(organ);
-        archive.CheckRange(organ != nullptr);
-        organ->owner = this;
+        archive.CheckRange(organ && organ->owner == this);
         organ->index = int32_t(&organ - organs.data());
     }
     return true;

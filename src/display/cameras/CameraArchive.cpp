@@ -143,7 +143,7 @@ bool Camera::Read(QuillarksArchive& archive) {
     archive.Read(tracking.transition);
     archive.Read(dragging);
     archive.Read(dragAnchor);
-    archive.ReadObject();  // the pointer's image, which the pointer has itself
+    archive.SkipObject<EntityImage>();  // the pointer's image, which the pointer has itself
     scrolling = {};
     archive.Read(scrolling.speed);
     archive.Read(scrolling.stepIndex);
@@ -191,10 +191,7 @@ bool MainCamera::Read(QuillarksArchive& archive) {
     backgroundPending = false;
     for (auto count = archive.Get<int32_t>(); count > 0; --count) {
         RemoteCamera* camera = nullptr;
-        if (!archive.ReadObject(camera)) {
-            const std::unique_ptr<RemoteCamera> stray(camera);
-            throw QuillarksArchive::Exception("KXA0021: camera of nobody");
-        }
+        if (!archive.ReadObject(camera)) throw QuillarksArchive::Exception("KXA0021: camera of nobody");
         if (camera) camera->Register();
     }
     return true;

@@ -9,10 +9,11 @@
 // The order of the fields is that of stored worlds. A machine that waits is found again by the name of its command,
 // whatever number that has when it is read.
 
-const Camera* ZELKMachine::GetCameraToWrite() const {
-    if (cameraCache) return FindCameraOwner(cameraCache).agent.IsValid() ? cameraCache : nullptr;
-    const Agent* const agent = cameraAgent.Get();
-    return agent ? agent->GetPartCamera(cameraPart) : nullptr;
+const Camera* ZELKMachine::GetCameraToWrite(const QuillarksArchive& archive) const {
+    const AgentHandle owner = cameraCache ? FindCameraOwner(cameraCache).agent : cameraAgent;
+    // An agent that is copied alone leaves the cameras of others behind.
+    if (!owner.IsValid() || (archive.GetCloneMode() != QuillarksArchive::CloneOff && !(owner == ownr))) return nullptr;
+    return cameraCache ? cameraCache : owner.AsAgent().GetPartCamera(cameraPart);
 }
 
 bool ZELKMachine::Write(QuillarksArchive& archive) const {
@@ -24,7 +25,7 @@ bool ZELKMachine::Write(QuillarksArchive& archive) const {
     archive.Write(ownr);
     archive.Write(from);
     archive.Write(it);
-    archive.WriteObject(GetCameraToWrite());
+    archive.WriteObject(GetCameraToWrite(archive));
     archive.Write(partNumber);
     archive.Write(p1);
     archive.Write(p2);
@@ -62,15 +63,8 @@ bool ZELKMachine::Read(QuillarksArchive& archive) {
     archive.Read(partNumber);
     archive.Read(p1);
     archive.Read(p2);
-    MacroScript* storedScript = nullptr;
-    bool hasOwner = false;
-    try {
-        hasOwner = archive.ReadObject(storedScript);
-    } catch (...) {
-        // It came to us first, and nobody else has it yet.
-        delete storedScript;
-        throw;
-    }
+    MacroScript* storedScript;
+    const bool hasOwner = archive.ReadOrAdoptObject(storedScript);
     if (storedScript) {
         script = storedScript;
         script->AddUse();

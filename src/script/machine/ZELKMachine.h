@@ -340,7 +340,7 @@ class ZELKMachine : public PersistentObject {
         int32_t part = 0;
     };
     static CameraOwner FindCameraOwner(const Camera* camera);
-    const Camera* GetCameraToWrite() const;
+    const Camera* GetCameraToWrite(const QuillarksArchive& archive) const;
 
     static constexpr size_t HighestStack = 10'000'000;
     [[noreturn]] static void ThrowTooDeep();

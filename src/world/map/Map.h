@@ -349,7 +349,7 @@ class Map : public PersistentObject {
     RouteEntry FindRouteEntry(const RouteQuery& query, uint32_t worldTick);
     void TrimRouteCache();
 
-    bool ReadRecords(QuillarksArchive& archive, std::vector<Door*>& furtherDoors);
+    bool ReadRecords(QuillarksArchive& archive);
     bool AreRecordsSound() const;
     bool JoinRecords();
     void FindPropertiesInUse();

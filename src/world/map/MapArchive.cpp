@@ -241,51 +241,21 @@ bool Map::Write(QuillarksArchive& archive) const {
     return true;
 }
 
-// Rooms name their doors and links before the lists come that own them. When reading ends early, or when the lists lack
-// one, this finds what nobody owns.
-template <typename Record>
-static void DeleteWithoutOwner(std::vector<Record*>& named, const std::vector<std::unique_ptr<Record>>& owners) {
-    std::vector<Record*> owned;
-    for (const auto& owner : owners) owned.push_back(owner.get());
-    std::ranges::sort(owned);
-    std::ranges::sort(named);
-    named.erase(std::unique(named.begin(), named.end()), named.end());
-    for (Record* const record : named)
-        if (!std::ranges::binary_search(owned, record)) delete record;
-}
-
 bool Map::Read(QuillarksArchive& archive) {
     if (archive.GetVersion() < Since::Oldest) return false;
     Clear();
-    std::vector<Door*> namedDoors;
-    const auto deleteWithoutOwner = [&] {
-        std::vector<Link*> namedLinks;
-        for (const auto& room : rooms) {
-            if (!room) continue;
-            namedDoors.insert(namedDoors.end(), room->doors.begin(), room->doors.end());
-            for (const auto& side : room->sideDoors) namedDoors.insert(namedDoors.end(), side.begin(), side.end());
-            namedDoors.insert(namedDoors.end(), room->floorDoors.begin(), room->floorDoors.end());
-            namedLinks.insert(namedLinks.end(), room->links.begin(), room->links.end());
-        }
-        DeleteWithoutOwner(namedDoors, doors);
-        DeleteWithoutOwner(namedLinks, links);
-    };
-    bool isRead = false;
     try {
-        isRead = ReadRecords(archive, namedDoors);
+        if (ReadRecords(archive) && JoinRecords()) return true;
     } catch (...) {
-        deleteWithoutOwner();
         Reset();
         throw;
     }
-    deleteWithoutOwner();
-    if (isRead && JoinRecords()) return true;
     Reset();
     return false;
 }
 
 // False for numbers that no map has.
-bool Map::ReadRecords(QuillarksArchive& archive, std::vector<Door*>& furtherDoors) {
+bool Map::ReadRecords(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
     archive.Get<int32_t>();  // how many rooms and metarooms there are: the lists tell it too
     archive.Get<int32_t>();
@@ -330,6 +300,7 @@ bool Map::ReadRecords(QuillarksArchive& archive, std::vector<Door*>& furtherDoor
     for (int32_t type = 0; type < typeCount; ++type)
         archive.ReadBytes(&rates[size_t(type) * Room::PropertyCount], size_t(propertyCount) * sizeof(PropertyRates));
     archive.Read(links);
+    std::vector<Door*> furtherDoors;  // which no map has
     archive.Read(furtherDoors);
     return true;
 }
