@@ -152,6 +152,9 @@ TEST_F(PackageWords, MakeAndDeletePackages) {
                 EndsWith("couldn't open the file missing :(\n"));
     Check({{"outv pray kill \"none\" outv pray kill \"Kite\" outv pray coun \"AGNT\"", "010"}});
     EXPECT_FALSE(Exists("My Agents/kite.agents"));
+    EXPECT_THAT(RunThrough("outv pray make 0 \"kite.txt\" 0 \"kite.agents\" va00 pray refr"), "0");
+    ASSERT_TRUE(platform::DeleteFile("My Agents/kite.agents") && platform::MakeDirectory("My Agents/kite.agents"));
+    Check({{"outv pray kill \"Kite\"", "0"}});
 
     platform::DeleteTree("My Worlds/Meadow/Journal");
     EXPECT_THAT(RunThrough("outv pray make 0 \"kite.txt\" 0 \"kite.agents\" va00 outs va00"),

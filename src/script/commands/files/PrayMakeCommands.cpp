@@ -61,9 +61,9 @@ int32_t IntegerRV_KILL(ZELKMachine& machine) {
     PrayManager& packages = GetPrayManager();
     const std::string resource = machine.FetchString();
     if (packages.CheckChunk(resource) == PrayManager::Missing) return 0;
-    platform::DeleteFile(packages.GetChunkParentFile(resource));
+    const bool isDeleted = platform::DeleteFile(packages.GetChunkParentFile(resource));
     packages.Refresh();
-    return 1;
+    return isDeleted ? 1 : 0;
 }
 
 const RegisterHandlers registration = {{"PRAY MAKE", IntegerRV_MAKE}, {"PRAY KILL", IntegerRV_KILL}};
