@@ -7,6 +7,7 @@
 
 #include "platform/DirectoryCache.h"
 #include "platform/Files.h"
+#include "platform/LateWrites.h"
 #include "platform/SystemInfo.h"
 
 namespace platform {
@@ -131,7 +132,9 @@ bool RegistryKey::Set(std::string_view name, std::variant<std::string, int32_t> 
         bytes += text ? Escape(*text) : std::to_string(std::get<int32_t>(value.content));
         bytes += "\n";
     }
-    MakeDirectory(file.substr(0, file.rfind('/')));
+    const std::string folder = file.substr(0, file.rfind('/'));
+    MakeDirectory(folder);
+    DeleteUnfinishedFiles(folder);
     return WriteWholeFile(file, bytes);
 }
 

@@ -30,10 +30,13 @@ TEST(RegistryStore, KeepsTextsAndNumbers) {
     EXPECT_FALSE(again.GetInteger("Main Directory"));
     EXPECT_FALSE(again.GetString("Empty"));
 
+    const std::string folder = GetPrivateDirectory(Private::Settings).value() + "/registry/";
+    const std::string ofKilledProgram = folder + ".lantern-unfinished-99999999-0";
+    ASSERT_TRUE(WriteWholeFile(ofKilledProgram, "half a"));
     ASSERT_TRUE(key.SetString("MAIN DIRECTORY", "short"));
     EXPECT_EQ(again.GetString("Main Directory"), "short");
-    const std::string file = GetPrivateDirectory(Private::Settings).value() +
-                             "/registry/Software_Keldmark Development_Texts_and numbers.txt";
+    EXPECT_FALSE(std::filesystem::exists(ofKilledProgram));
+    const std::string file = folder + "Software_Keldmark Development_Texts_and numbers.txt";
     EXPECT_EQ(ReadWholeFile(file), "text\tEmpty\t\ntext\tMain Directory\tshort\nnumber\tWidth\\t1\t-2147483648\n");
 }
 
