@@ -64,6 +64,26 @@ TEST_F(MovingBodies, ComeBackFromBeyondTheSeam) {
     EXPECT_NEAR(creature.GetDownFoot().x, 300, 5);
 }
 
+// In step, with one foot right above the other.
+TEST_F(MovingBodies, StandOnTheirLowerFoot) {
+    std::string points;
+    for (int pose = 0; pose < 16; ++pose)
+        points += pose % 4 == 1 ? "5 0 5 9 5 6 2 2 8 2 0 8 " : "5 0 5 6 5 9 2 2 8 2 0 8 ";
+    game.Write("Body Data/b00a.att", points);
+    ClearBodyPartFileCaches();
+    SkeletalCreature& walker = MakeSkeleton(
+        {{CreatureGene, PoseGene, 0, "\1XX0XXXXXXXXXXXX"}, {CreatureGene, PoseGene, 0, "\2XX1XXXXXXXXXXXX"}});
+    const Vector2 foot = walker.GetDownFoot();
+    for (const std::string pose : {"1", "2", "1"}) {
+        EXPECT_EQ(Ask(walker, "pose " + pose), "");
+        for (int tick = 0; tick < 20; ++tick) {
+            Update(walker);
+            EXPECT_EQ(walker.GetDownFoot(), foot) << pose;
+        }
+        EXPECT_EQ(walker.GetUpFoot(), foot - (Vector2{0, 3})) << pose;
+    }
+}
+
 TEST_F(MovingBodies, FollowTheHandThatTheyHold) {
     const AgentHandle pointer = MakePointer();
     Message message;

@@ -107,7 +107,7 @@ void SkeletalCreature::StandInRooms() {
     map.FindFloorUnderFeet(downFootPoint, upFootPoint, rooms, permeability, movesRight, ground);
     SetSlopes(ground.floor);
     if (ground.isSecondFoot) downFoot = Foot(1 - downFoot);
-    if (isBlocked || ground.hasNoFloor || !(ground.point == downFootPoint)) {
+    if (isBlocked || ground.hasNoFloor || ground.isSecondFoot || !(ground.point == downFootPoint)) {
         downFootPoint = ground.point;
         PositionBodyParts();
     }
