@@ -11,6 +11,7 @@
 #include "agents/AgentHandle.h"
 #include "display/engine/ShaderParameters.h"
 #include "persistence/FilePath.h"
+#include "platform/FileIdentity.h"
 #include "script/values/ZELKVar.h"
 #include "world/GameVariables.h"
 
@@ -202,6 +203,7 @@ class World {
     bool loading = false;
     bool reading = false;
     bool loadedFromPrimaryArchive = false;             // the next save keeps that file as the backup
+    platform::FileIdentity ownFile;                    // that it was read from or last saved in
     int32_t displayFormatCode = 0;                     // stored, and used nowhere
     std::vector<std::string> appliedBootstrapFolders;  // sorted
     std::vector<FilePath> filesMarkedForAttic;         // since the world was loaded

@@ -1,3 +1,6 @@
+#include <strings.h>
+
+#include <cerrno>
 #include <fstream>
 
 #include "agents/Agent.h"
@@ -15,6 +18,7 @@
 #include "platform/Files.h"
 #include "platform/KnownFiles.h"
 #include "platform/LateWrites.h"
+#include "platform/SystemInfo.h"
 #include "platform/Threads.h"
 #include "script/scriptorium/ZlkInstaller.h"
 #include "world/World.h"
@@ -25,6 +29,11 @@ static void DeleteUnfinishedFiles(const std::string& directory) {
     std::vector<std::string> folders;
     ListSubdirectories(directory, folders);
     for (const std::string& folder : folders) platform::DeleteUnfinishedFiles(directory + folder);
+}
+
+static bool IsLocked(const std::string& directory) {
+    const auto info = platform::GetFileInfo(directory);
+    return info && info->isDirectory && !platform::ListDirectory(directory, "*");
 }
 
 static void ReportLostPlay(const std::string& text) {
@@ -56,9 +65,12 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     }
     loading = true;
     loadedFromPrimaryArchive = false;
+    ownFile = {};
     // Scripts name worlds: none may lead out of their directory.
     if (!IsPlainName(worldName)) throw BasicException(FormatFileError("Could not open world archive", worldName));
-    name = worldName;
+    // However it is written, the folder is the same. A game that was saved there would come up at each start, and no
+    // way would lead to the others.
+    name = strcasecmp(worldName.c_str(), "Startup") == 0 ? "Startup" : worldName;
     if (!HasListOfMadeImages()) StartListOfMadeImages(ListWorlds() > 0);
     MainCamera& camera = GetMainCamera();
     camera.SetDrawWithoutPresenting(true);
@@ -84,6 +96,9 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
         isFromBackup = true;
         FlightRecorder::Log(FlightRecorder::Error, "World '%s' was loaded from its backup", name);
     } else {
+        // Whatever is in there, a new world would take its place.
+        if (!IsStartup() && IsLocked(GetDirectory()))
+            throw BasicException(FormatFileError("Could not open world archive", path, platform::GetErrorText(errno)));
         FillNewWorld();
     }
 
@@ -111,6 +126,7 @@ void World::LoadFromFile(const std::string& path, bool treatVersion59As60) {
     const auto info = platform::GetFileInfo(path);
     if (!file || !info || info->isDirectory)
         throw BasicException(FormatFileError("Could not open world archive", path));
+    ownFile = platform::FileIdentity(path);
     QuillarksArchive archive(file, treatVersion59As60);
     archiveVersion = archive.GetVersion();
     archive.SetProgressCallback([](int32_t count) { GetApp().AdvanceProgress(uint32_t(count)); });

@@ -105,25 +105,47 @@ void World::WriteFile(const std::string& path) const {
     if (!file) throw BasicException(FormatFileError("Could not close temporary world archive", path));
 }
 
+// One that this world neither came from nor was saved in may be the only copy of what somebody has played: it was put
+// back while the game runs, lies on a disk that was not there at the start, or could not be read then.
+// Gives its new name, or nothing.
+static std::string KeepStrangeFile(const std::string& path) {
+    const std::string name = path + ".kept";
+    std::string newPath = name;
+    for (int number = 1; !platform::RenameNew(path, newPath); ++number) {
+        if (errno != EEXIST) return {};
+        newPath = name + "." + std::to_string(number);
+    }
+    FlightRecorder::Log(FlightRecorder::Error, "A file that the world was not saved in is now %s", newPath);
+    return newPath;
+}
+
 // The first save after a world was loaded keeps the file that it came from.
 void World::InstallFile(const std::string& temporaryPath, const std::string& path) {
     const auto replace = [](const char* failure, const std::string& from, const std::string& to) {
         if (platform::ReplaceFile(from, to)) return;
         throw BasicException(FormatFileError(failure, to, "system error " + std::to_string(errno)));
     };
-    const std::string backupPath = path + ".bak";
+    const auto old = platform::GetFileInfo(path);
     const std::string legacyPath = GetDirectory() + LegacyArchiveName;
-    const std::string& loadedPath = platform::GetFileInfo(path) ? path : legacyPath;
-    // When it has gone, the world that lives is all that is left.
-    const bool keepsBackup = loadedFromPrimaryArchive && platform::GetFileInfo(loadedPath);
-    if (keepsBackup) replace("Could not update world backup", loadedPath, backupPath);
+    const std::string& oldPath = old ? path : legacyPath;
+    std::string keptPath;
+    if (old && !old->isDirectory && !ownFile.IsAt(path)) {
+        keptPath = KeepStrangeFile(path);
+        if (keptPath.empty())
+            throw BasicException(FormatFileError("Could not keep", path, "system error " + std::to_string(errno)));
+    } else if (loadedFromPrimaryArchive && platform::GetFileInfo(oldPath)) {
+        // When it has gone, the world that lives is all that is left.
+        keptPath = path + ".bak";
+        replace("Could not update world backup", oldPath, keptPath);
+    }
     try {
         replace("Could not install new world archive", temporaryPath, path);
     } catch (const BasicException&) {
-        if (keepsBackup && !platform::ReplaceFile(backupPath, path))
+        if (!keptPath.empty() && !platform::ReplaceFile(keptPath, path))
             FlightRecorder::Log(FlightRecorder::Error, "World save rollback failed for '%s': system error %d", path,
                                 errno);
         throw;
     }
     loadedFromPrimaryArchive = false;
+    ownFile = platform::FileIdentity(path);
 }

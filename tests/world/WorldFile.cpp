@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <sys/fsuid.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -210,6 +211,47 @@ TEST_F(WorldFile, IsSavedWhenItsFilesHaveGone) {
         ASSERT_TRUE(Load()) << loadError;
         EXPECT_EQ(theWorld->worldTick, tick) << lost;
     }
+}
+
+// An old copy was put back while the game runs, the disk with the world came late, or the file could not be read.
+TEST_F(WorldFile, NeverReplacesAFileThatIsNotItsOwn) {
+    ASSERT_TRUE(theWorld->Save());
+    for (const std::string& kept : {archive + ".kept", archive + ".kept.1"}) {
+        ASSERT_TRUE(Load()) << loadError;
+        for (int save = 0; save < 2; ++save) ASSERT_TRUE(theWorld->Save());
+        game.Write("old copy", kept);
+        std::filesystem::rename("old copy", archive);
+        const uint32_t tick = ++theWorld->worldTick;
+        for (int save = 0; save < 2; ++save) ASSERT_TRUE(theWorld->Save());
+        EXPECT_EQ(ReadFile(kept), kept);
+        ASSERT_TRUE(Load()) << loadError;
+        EXPECT_EQ(theWorld->worldTick, tick);
+    }
+    game.Write(archive, "damaged");
+    ASSERT_TRUE(Load("Meadow", true)) << loadError;
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_EQ(ReadArchive(".kept.2"), "damaged");
+    EXPECT_FALSE(Exists(archive + ".kept.3"));
+}
+
+TEST_F(WorldFile, IsNotMadeAnewInALockedFolder) {
+    ASSERT_TRUE(theWorld->Save());
+    std::filesystem::permissions("My Worlds/Meadow", std::filesystem::perms::none);
+    // Nothing is locked for the superuser.
+    std::filesystem::permissions(".", std::filesystem::perms::all);
+    constexpr uid_t nobody = 65534;
+    const int user = setfsuid(nobody);
+    const bool isLoaded = Load();
+    setfsuid(uid_t(user));
+    std::filesystem::permissions("My Worlds/Meadow", std::filesystem::perms::owner_all);
+    EXPECT_FALSE(isLoaded);
+    EXPECT_THAT(loadError, HasSubstr("Permission denied"));
+}
+
+// A world of that name would come up at each start, and no way would lead to the others.
+TEST_F(WorldFile, IsNeverThatOfTheStart) {
+    ASSERT_TRUE(Load("STARTUP")) << loadError;
+    EXPECT_TRUE(theWorld->IsStartup());
 }
 
 TEST_F(WorldFile, TellsWhatIsMissing) {
