@@ -5,12 +5,14 @@
 #include "agents/SoundToken.h"
 #include "common/Dialect.h"
 #include "creature/genome/GenomeSlots.h"
+#include "creature/genome/Moniker.h"
 #include "creature/language/Voice.h"
 #include "display/cameras/MainCamera.h"
 #include "display/entity/EntityImage.h"
 #include "persistence/QuillarksArchive.h"
 #include "script/machine/ZELKMachine.h"
 #include "world/map/MapRecords.h"
+#include "world/World.h"
 
 namespace {
 
@@ -185,8 +187,12 @@ bool Agent::Read(QuillarksArchive& archive) {
     const int32_t variableCount = std::clamp(archive.Get<int32_t>(), 0, VariableCount);
     for (int32_t number = 0; number < variableCount; ++number) archive.Read(variables[number]);
     if (version >= Since::NamedVariables) archive.Read(namedVariables);
-    if (auto monikers = archive.Get<std::vector<std::string>>(); !monikers.empty())
+    if (auto monikers = archive.Get<std::vector<std::string>>(); !monikers.empty()) {
+        if (theWorld && theWorld->IsReading())
+            for (const std::string& moniker : monikers)
+                if (!moniker.empty()) World::BringBackFile(GetGenomeFile(moniker));
         GetGenomeSlots().Restore(std::move(monikers));
+    }
     const bool hasKind = archive.Get<uint32_t>() != 0;
     if (!ReadVoice(archive)) return false;
     halted = archive.Get<bool>() || isGone || !hasKind;

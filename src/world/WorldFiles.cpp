@@ -1,3 +1,5 @@
+#include <strings.h>
+
 #include <algorithm>
 #include <sstream>
 
@@ -59,11 +61,22 @@ void World::RecordCreatedFile(const FilePath& file) {
     WriteBasementList();
 }
 
+void World::BringBackFile(const FilePath& file) {
+    if (!IsFileOfGame(file) || file.Exists()) return;
+    const std::string worlds = DirectoryManager::GetMainDirectory(WorldsDirectory);
+    std::vector<std::string> names;
+    ListSubdirectories(worlds, names);
+    for (const std::string& world : names)
+        for (const char* const folder : {"/Attic/", "/Basement/"})
+            if (platform::CopyFile(worlds + world + folder + file.GetName(), file.GetPathForNewFile(), false)) return;
+}
+
 // So that the next load knows them, should this world never be saved.
 void World::WriteBasementList() const {
     std::ostringstream bytes;
     QuillarksArchive archive(bytes, QuillarksArchive::CompatibleVersion);
     archive.Write(filesCreated);
+    archive.Write(name);
     archive.Close();
     platform::WriteWholeFile(GetFolder("Basement") + basementList, std::move(bytes).str(), platform::Flush::Later);
 }
@@ -76,6 +89,8 @@ void World::SendStrayFilesToBasement() {
             std::istringstream input(*bytes);
             QuillarksArchive archive(input);
             archive.Read(files);
+            // Who copies a world while it runs copies its list as well. But the files are needed where they were made.
+            if (strcasecmp(archive.Get<std::string>().c_str(), name.c_str()) != 0) files.clear();
         } catch (const BasicException& error) {
             FlightRecorder::Log(FlightRecorder::Error, "List of new files of world '%s': %s", name, error.what());
         }

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "app/App.h"
+#include "creature/genome/GenomeSlots.h"
 #include "creature/histories/CreatureHistories.h"
 #include "display/galleries/MadeImages.h"
 #include "platform/Files.h"
@@ -101,6 +102,29 @@ TEST_F(WorldFolders, MoveFilesOfAnUnsavedWorldToTheBasement) {
     game.Write("My Worlds/Meadow/Basement/ClimbingOutOfTheBasement", "damaged");
     EXPECT_TRUE(Load()) << loadError;
     EXPECT_TRUE(Exists("Images/saved.s16"));
+}
+
+// What was made since then belongs to the world that was copied.
+TEST_F(WorldFolders, CanBeCopiedWhileTheWorldRuns) {
+    ASSERT_TRUE(theWorld->Save());
+    TakePhoto("later.s16");
+    std::filesystem::copy("My Worlds/Meadow", "My Worlds/Copy", std::filesystem::copy_options::recursive);
+    ASSERT_TRUE(theWorld->Save());
+    ASSERT_TRUE(Load("Copy")) << loadError;
+    EXPECT_TRUE(Exists("Images/later.s16"));
+}
+
+TEST_F(WorldFolders, GiveGenomesBackToWhoeverStillHasThem) {
+    game.Write("Genetics/001-fern.gen", "genes");
+    AddAgent({2, 1, 1}).GetGenomeSlots().Set(1, "001-fern");
+    ASSERT_TRUE(theWorld->Save());
+    for (const char* const folder : {"Pond/Basement", "Meadow/Attic"}) {
+        const std::string place = std::string("My Worlds/") + folder;
+        std::filesystem::create_directories(place);
+        std::filesystem::rename("Genetics/001-fern.gen", place + "/001-fern.gen");
+        ASSERT_TRUE(Load()) << loadError;
+        EXPECT_EQ(platform::ReadWholeFile("Genetics/001-fern.gen"), "genes") << folder;
+    }
 }
 
 TEST_F(WorldFolders, TakeNoNamesThatLeadElsewhere) {
