@@ -1,4 +1,6 @@
 #include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/resource.h>
 
 #include "agents/manager/AgentManager.h"
 #include "common/Catalogue.h"
@@ -57,6 +59,26 @@ TEST_F(FileWords, TellWhatIsNotWritten) {
            {"file oope 1 \"full\" 0 outs \"lost\" file oclo", full},
            {"file oope 1 \"full\" 0 outs \"lost\" file oflu", full},
            {"file oope 1 \"full\" 0 outs \"lost\" file oope 1 \"next\" 0", full}});
+}
+
+TEST_F(FileWords, KeepAJournalUntilTheNextOneIsWritten) {
+    game.Write("Journal/diary", "last year");
+    RunThrough(
+        "file oope 1 \"diary\" 0 outs \"this year\" file iope 1 \"diary\" sets game \"old\" innl file oflu outs \"!\"");
+    EXPECT_EQ(theWorld->gameVariables.Get("old").GetString(), "last year");
+    EXPECT_EQ(Read("Journal/diary"), "this year!");
+
+    // What the limit does to a file, a full disk does too.
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit limit = {3, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    const std::string result = RunThrough("file oope 1 \"diary\" 0 outs \"next year\" file oclo");
+    setrlimit(RLIMIT_FSIZE, &before);
+    signal(SIGXFSZ, handler);
+    EXPECT_EQ(result, Fail(RunError::Message, "Could not write ./Journal/diary: File too large"));
+    EXPECT_EQ(Read("Journal/diary"), "this year!");
 }
 
 TEST_F(FileWords, NameFilesOfBodyParts) {

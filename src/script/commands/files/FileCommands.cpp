@@ -41,22 +41,50 @@ std::string GetJournalPath(int32_t owner, std::string name, bool create) {
     return directory.empty() || name.empty() ? std::string() : platform::ResolvePath(directory + name);
 }
 
-// A world that is saved later counts on what its scripts have written.
-struct JournalEntry : std::ofstream {
-    JournalEntry(const std::string& path, std::ios::openmode mode)
-        : std::ofstream(path, std::ios::out | std::ios::binary | mode), path(path) {}
+// What takes the place of an older entry does so when it is written: until then the old one stays.
+class JournalEntry : public std::ostream {
+  public:
+    JournalEntry(const std::string& path, bool isAppended) : std::ostream(nullptr), path(path) {
+        const auto old = platform::GetFileInfo(path);
+        const bool replaces = !isAppended && old && old->size > 0;
+        Open(isAppended || replaces ? std::ios::app : std::ios::trunc);
+        if (replaces && *this) rdbuf(&replacement);
+    }
     ~JournalEntry() override {
+        Flush();
+        // A world that is saved later counts on what its scripts have written.
         if (!path.empty()) platform::FlushLater(path);
     }
 
+    // Both are false when something is not written.
+    bool Flush() {
+        if (rdbuf() == &replacement && *this) {
+            file.close();
+            if (platform::WriteWholeFile(path, replacement.view(), platform::Flush::Later))
+                Open(std::ios::app);
+            else
+                setstate(badbit);
+        }
+        return bool(flush());
+    }
+    bool Close() { return Flush() && file.close(); }
+
     const std::string path;
+
+  private:
+    void Open(std::ios::openmode mode) {
+        rdbuf(&file);
+        if (!file.open(path, std::ios::out | std::ios::binary | mode)) setstate(failbit);
+    }
+
+    std::filebuf file;
+    std::stringbuf replacement;
 };
 
 // With all that it still has to write.
 void CloseOutput(ZELKMachine& machine) {
     if (auto* const entry = dynamic_cast<JournalEntry*>(machine.GetOutputStream())) {
-        entry->close();
-        if (!*entry) {
+        if (!entry->Close()) {
             const std::string report = ReportUnwritten(entry->path);
             machine.SetOutputStream(nullptr);
             ThrowRunError(RunError::Message, report);
@@ -68,10 +96,10 @@ void CloseOutput(ZELKMachine& machine) {
 void Command_OOPE(ZELKMachine& machine) {
     const int32_t owner = machine.FetchInteger();
     const std::string name = machine.FetchString();
-    const auto mode = machine.FetchInteger() != 0 ? std::ios::app : std::ios::trunc;
+    const bool isAppended = machine.FetchInteger() != 0;
     // The old file first: it may be the same one.
     CloseOutput(machine);
-    auto entry = std::make_unique<JournalEntry>(GetJournalPath(owner, name, true), mode);
+    auto entry = std::make_unique<JournalEntry>(GetJournalPath(owner, name, true), isAppended);
     if (!*entry) ThrowUnwritten(entry->path.empty() ? name : entry->path);
     machine.SetOutputStream(std::move(entry));
 }
@@ -82,9 +110,11 @@ void Command_OCLO(ZELKMachine& machine) {
 
 void Command_OFLU(ZELKMachine& machine) {
     std::ostream& output = GetOutput(machine);
-    output.flush();
-    const auto* const entry = dynamic_cast<JournalEntry*>(&output);
-    if (entry && !*entry) ThrowUnwritten(entry->path);
+    auto* const entry = dynamic_cast<JournalEntry*>(&output);
+    if (!entry)
+        output.flush();
+    else if (!entry->Flush())
+        ThrowUnwritten(entry->path);
 }
 
 void Command_IOPE(ZELKMachine& machine) {
