@@ -19,17 +19,22 @@
 #include "network/ModuleInterface.h"
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
+#include "platform/LateWrites.h"
 #include "world/World.h"
 
 namespace {
 
-// The package becomes what it was, unless all that was appended is on disk.
+// The package becomes what it was, unless all that was appended is on disk. A new one has its name only then: the name
+// of the creature would be taken by half of it.
 class GrowingPackage {
   public:
-    explicit GrowingPackage(const std::string& path) : path(path), before(platform::GetFileInfo(path)) {}
+    explicit GrowingPackage(const std::string& wantedPath)
+        : wantedPath(platform::ResolvePath(wantedPath)),
+          before(platform::GetFileInfo(wantedPath)),
+          path(before ? this->wantedPath : platform::MakeUnfinishedPath(this->wantedPath)) {}
     ~GrowingPackage() {
         if (isComplete) return;
-        FlightRecorder::Log(FlightRecorder::Error, "Could not export a creature to %s", path);
+        FlightRecorder::Log(FlightRecorder::Error, "Could not export a creature to %s", wantedPath);
         platform::FileHandle file;
         if (!before)
             platform::DeleteFile(path);
@@ -39,17 +44,29 @@ class GrowingPackage {
     GrowingPackage(const GrowingPackage&) = delete;
     GrowingPackage& operator=(const GrowingPackage&) = delete;
 
-    void Complete() {
-        const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(
-            std::fopen(platform::ResolvePath(path).c_str(), "r+b"), std::fclose);
-        if (!file || !platform::FlushToDisk(file.get()))
-            throw PrayException("File " + path + " could not be written", PrayException::CannotWrite);
-        isComplete = true;
+    // Gets the name of the file to append to.
+    template <typename Append>
+    void Write(Append append) {
+        try {
+            append(path);
+            Complete();
+        } catch (const PrayException& error) {
+            if (error.GetCode() != PrayException::CannotWrite) throw;
+            throw PrayException("File " + wantedPath + " could not be written", PrayException::CannotWrite);
+        }
     }
 
   private:
-    std::string path;
+    void Complete() {
+        const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "r+b"), std::fclose);
+        if (!file || !platform::FlushToDisk(file.get()) || (!before && !platform::ReplaceFile(path, wantedPath)))
+            throw PrayException(path, PrayException::CannotWrite);
+        isComplete = true;
+    }
+
+    std::string wantedPath;
     std::optional<platform::FileInfo> before;
+    std::string path;  // where it grows
     bool isComplete = false;
 };
 
@@ -145,20 +162,20 @@ CreatureExport::Result CreatureExport::Run(const AgentHandle& handle) const {
     std::vector<CreatureHistory> histories;
     for (const std::string& moniker : monikers) histories.push_back(departed.GetHistory(moniker));
 
-    GrowingPackage package(path);
-    packages.AddChunkToFile(chunks.GetHistories(), "GLST", path, WriteHistories(histories));
     const int32_t version = ChooseVersion(creature, isExtended && !isWarp);
-    packages.AddChunkToFile(chunks.GetCreature(), "CREA", path,
-                            WriteAgent(handle, QuillarksArchive::CloneAlone, version));
-    for (const std::string& moniker : monikers)
-        packages.AddChunkToFile(chunks.GetGenome(moniker), "GENE", path, ReadFile(GenomeFilePath(moniker)));
-    // Others who are on the same photograph may have left before.
-    for (const LifeEvent& event : history.events)
-        if (!event.photo.empty())
-            PrayManager::AppendChunk(chunks.GetPhoto(event.photo), "PHOT", path,
-                                     ReadFile(FilePath(event.photo + ".s16", ImagesDirectory).GetFullPath()));
-    packages.AddChunkToFile(chunks.GetMain(), chunkType, path, MakeTags(creature, history).Write());
-    package.Complete();
+    GrowingPackage(path).Write([&](const std::string& file) {
+        packages.AddChunkToFile(chunks.GetHistories(), "GLST", file, WriteHistories(histories));
+        packages.AddChunkToFile(chunks.GetCreature(), "CREA", file,
+                                WriteAgent(handle, QuillarksArchive::CloneAlone, version));
+        for (const std::string& moniker : monikers)
+            packages.AddChunkToFile(chunks.GetGenome(moniker), "GENE", file, ReadFile(GenomeFilePath(moniker)));
+        // Others who are on the same photograph may have left before.
+        for (const LifeEvent& event : history.events)
+            if (!event.photo.empty())
+                PrayManager::AppendChunk(chunks.GetPhoto(event.photo), "PHOT", file,
+                                         ReadFile(FilePath(event.photo + ".s16", ImagesDirectory).GetFullPath()));
+        packages.AddChunkToFile(chunks.GetMain(), chunkType, file, MakeTags(creature, history).Write());
+    });
 
     for (const CreatureHistory& left : histories) theWorld->GetHistories().GetHistory(left.moniker) = left;
     if (isItsOwn)

@@ -6,7 +6,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cerrno>
 #include <filesystem>
 #include <memory>
@@ -120,15 +119,13 @@ bool RenameWithoutReplacing(const std::string& from, const std::string& to) {
 class UnfinishedFile {
   public:
     explicit UnfinishedFile(std::string finalPath) : target(std::move(finalPath)) {
-        static std::atomic<unsigned> count;
         // The system reads no further than such a byte, and every name would be taken.
         if (target.find('\0') != std::string::npos) {
             errno = EINVAL;
             return;
         }
         do {
-            path = GetParent(target) + std::string(unfinishedPrefix) + std::to_string(getpid()) + "-" +
-                   std::to_string(count++);
+            path = MakeUnfinishedPath(target);
             descriptor = Repeat([&] { return open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666); });
         } while (descriptor < 0 && errno == EEXIST);
         if (descriptor < 0) path.clear();

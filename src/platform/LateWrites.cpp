@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <cstdlib>
 #include <filesystem>
@@ -74,6 +75,12 @@ void FlushLater(std::string_view path) {
     resolved.erase(resolved.find_last_not_of('/') + 1);
     const std::lock_guard lock(guard);
     GetLatePaths().insert(std::move(resolved));
+}
+
+std::string MakeUnfinishedPath(const std::string& path) {
+    static std::atomic<unsigned> count;
+    return path.substr(0, path.find_last_of('/') + 1) + std::string(unfinishedPrefix) + std::to_string(getpid()) + "-" +
+           std::to_string(count++);
 }
 
 void DeleteUnfinishedFiles(std::string_view directory) {

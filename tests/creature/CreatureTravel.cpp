@@ -1,4 +1,8 @@
 #include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "agents/AgentTransfer.h"
 #include "common/ConfigFile.h"
@@ -214,6 +218,24 @@ TEST_F(CreatureTravel, LosesNobodyWhenAFileCannotBeWritten) {
 }
 
 // Its own script goes on to its end.
+// Half a package would have taken the creature's name for good.
+TEST_F(CreatureTravel, LeavesNothingOfAnExportThatWasCutOff) {
+    const pid_t child = fork();
+    if (child == 0) {
+        signal(SIGXFSZ, SIG_DFL);
+        const rlimit size = {1000, RLIM_INFINITY};
+        setrlimit(RLIMIT_FSIZE, &size);
+        Export();
+        _exit(0);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    ASSERT_TRUE(WIFSIGNALED(status));
+    EXPECT_THAT(GetFiles(exports), ElementsAre());
+    GetPrayManager().Refresh();
+    EXPECT_EQ(Export(), "0");
+}
+
 TEST_F(CreatureTravel, LetsCreaturesExportThemselves) {
     Install(1000, "inst setv va00 pray expo \"EXPC\" testnote va00 stop", creature.AsAgent().GetClassifier());
     Start(creature.AsAgent(), 1000);
