@@ -25,48 +25,6 @@ namespace {
 // Of the thread that runs: the mark by which its object is known.
 thread_local const void* ownMark = nullptr;
 
-}  // namespace
-
-struct Thread::State {
-    std::mutex joining;
-    std::thread thread;
-    // Shared with the thread, which must not own the object that it runs in.
-    std::shared_ptr<const char> mark = std::make_shared<const char>('\0');
-
-    ~State() {
-        if (thread.joinable()) thread.detach();
-    }
-};
-
-bool Thread::Start(std::function<void()> body) {
-    // Complete before the thread runs, which may ask for its own object at once.
-    state = std::make_shared<State>();
-    const std::lock_guard lock(state->joining);
-    try {
-        state->thread = std::thread([body = std::move(body), mark = state->mark]() mutable {
-            ownMark = mark.get();
-            PrepareThreadForCrashReport();
-            body();
-            body = nullptr;
-        });
-    } catch (const std::system_error& error) {
-        errno = error.code().value();
-        return false;
-    }
-    return true;
-}
-
-void Thread::Join() {
-    const auto joined = state;
-    if (!joined) return;
-    if (ownMark == joined->mark.get())
-        throw std::system_error(std::make_error_code(std::errc::resource_deadlock_would_occur));
-    const std::lock_guard lock(joined->joining);
-    if (joined->thread.joinable()) joined->thread.join();
-}
-
-namespace {
-
 class SignalStack {
   public:
     SignalStack() {
@@ -95,6 +53,46 @@ class SignalStack {
 };
 
 }  // namespace
+
+struct Thread::State {
+    std::mutex joining;
+    std::thread thread;
+    // Shared with the thread, which must not own the object that it runs in.
+    std::shared_ptr<const char> mark = std::make_shared<const char>('\0');
+
+    ~State() {
+        if (thread.joinable()) thread.detach();
+    }
+};
+
+bool Thread::Start(std::function<void()> body) {
+    // Complete before the thread runs, which may ask for its own object at once.
+    state = std::make_shared<State>();
+    const std::lock_guard lock(state->joining);
+    try {
+        state->thread = std::thread([body = std::move(body), mark = state->mark]() mutable {
+            ownMark = mark.get();
+            // The library ends the program when it has no memory for the destructor of a thread_local object. Whoever
+            // saves the world then must come back.
+            const SignalStack stack;
+            body();
+            body = nullptr;
+        });
+    } catch (const std::system_error& error) {
+        errno = error.code().value();
+        return false;
+    }
+    return true;
+}
+
+void Thread::Join() {
+    const auto joined = state;
+    if (!joined) return;
+    if (ownMark == joined->mark.get())
+        throw std::system_error(std::make_error_code(std::errc::resource_deadlock_would_occur));
+    const std::lock_guard lock(joined->joining);
+    if (joined->thread.joinable()) joined->thread.join();
+}
 
 void PrepareThreadForCrashReport() {
     thread_local const SignalStack stack;

@@ -1,5 +1,6 @@
 #include <cerrno>
 #include <fstream>
+#include <new>
 
 #include "app/App.h"
 #include "common/ConfigFile.h"
@@ -45,7 +46,13 @@ class OtherFiles {
     }
 
   private:
-    void Flush() { error = platform::FlushWrites() ? 0 : errno; }
+    void Flush() {
+        try {
+            error = platform::FlushWrites() ? 0 : errno;
+        } catch (const std::bad_alloc&) {
+            error = ENOMEM;
+        }
+    }
 
     int error = 0;
     platform::Thread thread;

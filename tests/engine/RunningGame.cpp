@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -110,6 +111,14 @@ bool RunningGame::HasEnded() {
     process = 0;
     exitCode = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     return true;
+}
+
+void RunningGame::LimitMemory(size_t bytes) const {
+    std::ifstream file("/proc/" + std::to_string(process) + "/statm");
+    size_t dataPages = 0;
+    for (int number = 1; number <= 6; ++number) file >> dataPages;
+    const rlimit limit = {dataPages * size_t(sysconf(_SC_PAGESIZE)) + bytes, RLIM_INFINITY};
+    prlimit(process, RLIMIT_DATA, &limit, nullptr);
 }
 
 double RunningGame::GetTimeUsed() const {

@@ -2,6 +2,7 @@
 
 #include <sys/types.h>
 
+#include <cstddef>
 #include <string>
 #include <utility>
 #include <vector>
@@ -38,6 +39,8 @@ class RunningGame {
     std::string GetOutput() const { return folder.Read("output.txt"); }
     // Of the processor, in seconds.
     double GetTimeUsed() const;
+    // From now on the program gets only so many bytes more.
+    void LimitMemory(size_t bytes) const;
 
   private:
     bool HasEnded();

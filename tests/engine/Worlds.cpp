@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <signal.h>
 
 #include <filesystem>
 
@@ -65,6 +66,24 @@ TEST_F(Worlds, ComeBackFromTheirBackup) {
     EXPECT_THAT(end.output, HasSubstr("Failed to load world 'Pond' - both main and backup loads failed.\n\n"
                                       "KXA0002: Not a quillarks archive\n"));
     EXPECT_EQ(game.Read(archive) + game.Read(archive + ".bak"), "damagedtoo");
+}
+
+// By agents that nobody stops, for example.
+TEST_F(Worlds, AreSavedWhenTheMemoryIsFull) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer ends the program";
+#endif
+    StartInPond();
+    game.Run("inst setv game \"frogs\" 5 save");
+    while (!HasFailure() && !std::filesystem::exists(game.GetDirectory() + "/" + archive)) continue;
+    game.LimitMemory(30 << 20);
+    const platform::RequestReply reply = platform::SendRequest(
+        "Testgame", "execute\ninst setv game \"frogs\" 6 reps 4000000 new: simp 3 9 1 \"dot\" 1 0 0 repe", 60'000);
+    EXPECT_THAT(reply.text, HasSubstr("bad_alloc"));
+    game.SendSignal(SIGTERM);
+    EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
+    StartInPond();
+    EXPECT_EQ(game.Run("outv game \"frogs\""), "6");
 }
 
 // Quitting after a save that has failed would lose what the player has done.
