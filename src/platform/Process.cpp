@@ -59,8 +59,11 @@ void SetHandler(int signalNumber, void (*handler)(int)) {
 }
 
 void HandleQuitSignal(int signalNumber) {
-    // Who closes a terminal sends two hang-ups, and the end of a session one behind its first signal: no impatience.
-    if (!quitSignalled.exchange(true) || signalNumber == SIGHUP) return;
+    quitSignalled = true;
+    // Who closes a terminal sends two hang-ups, and the end of a session one before or behind its own signal: no
+    // impatience.
+    static std::atomic<bool> isAsked = false;
+    if (signalNumber == SIGHUP || !isAsked.exchange(true)) return;
     SetHandler(signalNumber, SIG_DFL);
     raise(signalNumber);
 }

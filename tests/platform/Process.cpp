@@ -67,10 +67,19 @@ TEST(Process, FirstSignalAsksAndSecondOneEnds) {
                       if (!QuitSignalled()) return 2;
                       raise(SIGHUP);  // the end of a session sends it behind the first
                       raise(SIGTERM);
+                      raise(SIGTERM);
                       return 3;
                   }),
                   -SIGTERM)
             << first;
+    EXPECT_EQ(RunInProcess([] {
+                  InstallQuitSignals();
+                  raise(SIGHUP);
+                  raise(SIGTERM);
+                  return 0;
+              }),
+              0)
+        << "who logs out closes the terminal first";
     EXPECT_EQ(RunInProcess([] {
                   signal(SIGHUP, SIG_IGN);
                   InstallQuitSignals();
