@@ -44,6 +44,8 @@ static bool IsShownByHistory(const FilePath& file, const CreatureHistories& hist
 }
 
 std::string World::GetFolder(const char* folder) const {
+    // The player may have moved or deleted that of the world.
+    platform::MakeDirectory(GetDirectory());
     std::string path;
     DirectoryManager::GetWorldDirectory(folder, path, true, name);
     return path;

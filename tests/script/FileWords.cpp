@@ -61,6 +61,15 @@ TEST_F(FileWords, TellWhatIsNotWritten) {
            {"file oope 1 \"full\" 0 outs \"lost\" file oope 1 \"next\" 0", full}});
 }
 
+TEST_F(FileWords, WriteJournalsWhenTheFolderOfTheWorldHasGone) {
+    theWorld->gameVariables.Get("engine_other_world") = ZELKVar("Nowhere");
+    std::filesystem::remove_all("My Worlds/Meadow");
+    RunThrough("file oope 0 \"diary\" 0 outs \"gone\"");
+    EXPECT_EQ(Read("My Worlds/Meadow/Journal/diary"), "gone");
+    RunThrough("file oope 2 \"diary\" 0");
+    EXPECT_FALSE(Exists("My Worlds/Nowhere"));
+}
+
 TEST_F(FileWords, KeepAJournalUntilTheNextOneIsWritten) {
     game.Write("Journal/diary", "last year");
     RunThrough(

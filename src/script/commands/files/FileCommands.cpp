@@ -29,6 +29,9 @@ std::string GetJournalDirectory(int32_t owner, bool create) {
         const ZELKVar* const variable = GetWorld().gameVariables.Find("engine_other_world");
         if (variable && variable->IsString()) world = variable->GetString();
     }
+    // The player may have moved or deleted the folder of the world that runs.
+    if (owner == CurrentWorld && create)
+        platform::MakeDirectory(FilePath(GetWorld().name, WorldsDirectory).GetFullPath());
     std::string directory;
     const bool exists = DirectoryManager::GetWorldDirectoryVersion(JournalDirectory, directory, create, world);
     return exists ? directory : std::string();
