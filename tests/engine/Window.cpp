@@ -20,10 +20,12 @@ TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
     EXPECT_EQ(windows[0].title, "Testgame - Quillarks Engine 2.296 (LX 7.16)");
     EXPECT_EQ(windows[0].size, (Size{800, 600}));
     game.Run("wspd 25");
-    EXPECT_EQ(screen.GetWindows()[0].title, "Testgame - Quillarks Engine 2.296 (LX 7.16) - Speed 2x");
+    // The display hears of it a little later. Ends by the time limit of the tests when it never does.
+    while (screen.GetWindows()[0].title != "Testgame - Quillarks Engine 2.296 (LX 7.16) - Speed 2x")
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
 
     screen.ResizeWindow(windows[0].id, {900, 500});
-    // Ends by the time limit of the tests when it never learns of its new size.
+    // The same for the game.
     while (game.Run("outv wndw") != "900") std::this_thread::sleep_for(std::chrono::milliseconds(20));
     game.SendSignal(SIGTERM);
     EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
