@@ -2,6 +2,7 @@
 
 #include "agents/kinds/PointerAgent.h"
 #include "agents/manager/AgentManager.h"
+#include "common/Catalogue.h"
 #include "creature/brain/Brain.h"
 #include "creature/chemistry/Biochemistry.h"
 #include "creature/Creature.h"
@@ -102,6 +103,9 @@ void Creature::ReadFaculties(QuillarksArchive& archive) {
         ReadFaculty<MusicFaculty>(archive, faculties[Faculty::MusicId]);
         ReadFaculty<LifeFaculty>(archive, faculties[Faculty::LifeId]);
         ReadFaculty<Biochemistry>(archive, faculties[Faculty::BiochemistryId]);
+    } catch (const Catalogue::Err&) {
+        // What is missing there is another matter.
+        throw;
     } catch (const BasicException& error) {
         ThrowWithLikelyCause(error);
     }

@@ -6,6 +6,7 @@
 
 #include "agents/AgentTransfer.h"
 #include "agents/manager/AgentManager.h"
+#include "common/Catalogue.h"
 #include "common/FlightRecorder.h"
 #include "common/pray/PrayFile.h"
 #include "common/pray/PrayManager.h"
@@ -178,13 +179,17 @@ std::string FindPackage(const std::string& name) {
     return packages.GetChunkParentFile(creature);
 }
 
-// For everything that reads the package. False when it is damaged; it has been set aside then.
+// For everything that reads the package. False when that fails; one that is damaged has been set aside then.
 template <typename Read>
 bool ReadPackage(const std::string& package, Read read) {
     std::string violation;
     try {
         read();
         return true;
+    } catch (const Catalogue::Err& error) {
+        // The game lacks a text that creatures need. The package waits for it.
+        FlightRecorder::Log(FlightRecorder::Trouble, "Couldn't read %s: %s", package, error.what());
+        return false;
     } catch (const BasicException& error) {
         violation = error.what();
     } catch (const PrayException& error) {

@@ -284,6 +284,22 @@ TEST_F(CreatureTravel, RefusesDamagedPackages) {
     EXPECT_GT(refused, 130);
 }
 
+TEST_F(CreatureTravel, KeepsPackagesThatTheGameIsNotReadyFor) {
+    ASSERT_EQ(Export(), "0");
+    const std::string package = GetPackage();
+    const std::string file = "Catalogue/meadow.catalogue";
+    const std::string texts = *platform::ReadWholeFile(file);
+    std::string incomplete = texts;
+    incomplete.replace(texts.find("Migration Parameters"), 1, "X");
+    game.Write(file, incomplete);
+    EXPECT_TRUE(GetApp().RefreshCatalogue());
+    EXPECT_EQ(Import(), "4");
+    EXPECT_EQ(GetPackage(), package);
+    game.Write(file, texts);
+    EXPECT_TRUE(GetApp().RefreshCatalogue());
+    EXPECT_EQ(Import(), "0");
+}
+
 // A stranger's creature may have any name, but no file of the game.
 TEST_F(CreatureTravel, KeepsTheFilesOfTheGame) {
     creature.AsAgent().GetGenomeSlots().Restore({"pip"});
