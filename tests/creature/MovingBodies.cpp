@@ -1,12 +1,16 @@
 #include <algorithm>
+#include <cstdlib>
+#include <limits>
 
 #include "agents/kinds/PointerAgent.h"
 #include "agents/kinds/Vehicle.h"
+#include "common/FlightRecorder.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/engine/Lines.h"
 #include "display/scene/DrawIndex.h"
 #include "display/scene/Sprite.h"
+#include "platform/Files.h"
 #include "tests/creature/SkeletonTest.h"
 
 // Skeletal creatures that others move, or that move fast.
@@ -81,6 +85,38 @@ TEST_F(MovingBodies, StandOnTheirLowerFoot) {
             EXPECT_EQ(walker.GetDownFoot(), foot) << pose;
         }
         EXPECT_EQ(walker.GetUpFoot(), foot - (Vector2{0, 3})) << pose;
+    }
+}
+
+// They try again for years.
+TEST_F(MovingBodies, SayOnceThatNoPlaceFits) {
+    const int32_t mask = FlightRecorder::GetMask();
+    FlightRecorder::Close();
+    FlightRecorder::SetMask(FlightRecorder::Error);
+    creature.attributes = 0;
+    creature.MoveDownFoot({-3000, -3000});
+    for (int tick = 0; tick < 300; ++tick) {
+        ++theWorld->worldTick;
+        Tick(1);
+    }
+    FlightRecorder::Close();
+    FlightRecorder::SetMask(mask);
+    const std::string log = platform::ReadWholeFile("quillarks_engine_logfile.txt").value_or("");
+    const size_t first = log.find("Emergency escape");
+    ASSERT_NE(first, std::string::npos);
+    EXPECT_EQ(log.find("Emergency escape", first + 1), std::string::npos);
+}
+
+// Scripts may put them anywhere.
+TEST_F(MovingBodies, HoldTogetherFarAway) {
+    creature.attributes = 0;
+    const Point& torso = creature.GetBodyPart(BodyPart::TorsoPart)->position;
+    for (const float far : {3e9f, -3e9f, std::numeric_limits<float>::infinity()}) {
+        creature.MoveDownFoot({far, far});
+        for (int32_t part = 0; part < BodyPart::PartCount; ++part) {
+            const Point& place = creature.GetBodyPart(part)->position;
+            EXPECT_LT(std::abs(int64_t(place.x) - torso.x) + std::abs(int64_t(place.y) - torso.y), 100) << part;
+        }
     }
 }
 

@@ -57,6 +57,16 @@ void SkeletalCreature::ApplyPlotOrderIfChanged() {
 
 // --- Where each part lies ---
 
+namespace {
+
+// Scripts may put a creature anywhere. There must be numbers left for the parts beside the body.
+int32_t RoundToPixel(float place) {
+    constexpr int32_t farthest = 1 << 30;
+    return std::clamp(RoundToInteger(place), -farthest, farthest);
+}
+
+}  // namespace
+
 // In the world, when the hip is there.
 Vector2 SkeletalCreature::GetTorsoPlace(Vector2 hip, TorsoPoint hipPoint, TorsoPoint point) const {
     const Point way = body->joints.Get(point, body->pose) - body->joints.Get(hipPoint, body->pose);
@@ -72,7 +82,7 @@ void SkeletalCreature::PositionBodyParts() {
     const TorsoPoint hipPoint = isLeftDown ? LeftHip : RightHip;
     const Vector2 hip = downFootPoint - standingLeg.GetReach();
     const Point hipInImage = body->joints.Get(hipPoint, body->pose);
-    body->SetPosition({RoundToInteger(hip.x - float(hipInImage.x)), RoundToInteger(hip.y - float(hipInImage.y))});
+    body->SetPosition({RoundToPixel(hip.x - float(hipInImage.x)), RoundToPixel(hip.y - float(hipInImage.y))});
     const auto getPlace = [&](TorsoPoint point) { return GetTorsoPlace(hip, hipPoint, point); };
 
     upFootPoint = getPlace(isLeftDown ? RightHip : LeftHip) + otherLeg.GetReach();

@@ -155,10 +155,11 @@ bool SkeletalCreature::IsFitting(Vector2 delta, int32_t metaRoom) const {
 void SkeletalCreature::EmergencyEscape() {
     if (unplaced || myDialect == Dialect::Mossbrook || IsFitting({}, GetMetaRoom())) return;
     if (theWorld->worldTick < nextEscapeTick) return;
-    FlightRecorder::Log(FlightRecorder::Error,
-                        "Emergency escape for creature from down foot %f, %f.  The map is too tight for the skeletal "
-                        "vivizadav to properly fit in.",
-                        downFootPoint.x, downFootPoint.y);
+    if (!hasReportedTightness)
+        FlightRecorder::Log(FlightRecorder::Error,
+                            "Emergency escape for creature from down foot %f, %f.  The map is too tight for the "
+                            "skeletal vivizadav to properly fit in.",
+                            downFootPoint.x, downFootPoint.y);
     if (MoveToSafePlaceNearby()) return;
     // There it stays, and tries again later.
     nextEscapeTick = theWorld->worldTick + ticksBetweenEscapes;
