@@ -77,6 +77,11 @@ TEST_F(StimulusWords, UrgeCreatures) {
     RunAsAgent("urge shou 2 -1 2", toy.GetSelfHandle());
     EXPECT_EQ(GetMotor(far).forcedAttention, 9);
     EXPECT_EQ(GetMotor(near).forcedAttention, 5);
+
+    // To something that no creature can do.
+    EXPECT_EQ(Ask(near, "urge writ targ 5 2 2147483647 2"), "");
+    for (int tick = 0; tick < 4; ++tick) Update(near.AsAgent());
+    EXPECT_EQ(GetMotor(near).decision, 2147483647);
 }
 
 TEST_F(StimulusWords, SpeakToCreatures) {

@@ -8,6 +8,7 @@
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
 #include "common/Dialect.h"
+#include "common/Numbers.h"
 #include "common/Random.h"
 #include "creature/AgentCategories.h"
 #include "creature/brain/Brain.h"
@@ -159,8 +160,9 @@ void MotorFaculty::Decide(bool hasItChanged) {
     creature->SetItIgnored(!NeedsObject(action));
 
     const AgentHandle it = creature->GetItAgent();
-    const int32_t event = ScriptEvent::FirstDecisionOnAgents + action;
-    const int32_t eventOnCreature = ScriptEvent::FirstDecisionOnCreatures + action;
+    // Whoever urges a creature may name any number.
+    const int32_t event = WrappingAdd(ScriptEvent::FirstDecisionOnAgents, action);
+    const int32_t eventOnCreature = WrappingAdd(ScriptEvent::FirstDecisionOnCreatures, action);
     const auto& links = GetAgentManager().categoryLinks;
     const bool isLost = !it.IsValid() && NeedsObject(action) && std::ranges::find(links, attention) == links.end();
     if (isLost) {
