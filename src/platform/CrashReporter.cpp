@@ -25,6 +25,7 @@
 #include "platform/CrashReportFile.h"
 #include "platform/CrashSymbols.h"
 #include "platform/Dialogs.h"
+#include "platform/FileMapping.h"
 #include "platform/Files.h"
 #include "platform/Process.h"
 #include "platform/SystemInfo.h"
@@ -242,6 +243,7 @@ void ReportCrash(const char* text, const siginfo_t* info, ucontext_t* context) {
 
 void HandleSignal(int signalNumber, siginfo_t* info, void* context) {
     if (afterWalk) siglongjmp(*afterWalk, 1);
+    if (signalNumber == SIGBUS && info->si_code == BUS_ADRERR && FillLostPage(info->si_addr)) return;
     ReportCrash(signalNumber == SIGABRT ? "abort() called" : nullptr, info, static_cast<ucontext_t*>(context));
     // The exit status tells the truth.
     signal(signalNumber, SIG_DFL);

@@ -6,6 +6,9 @@
 
 #include <cerrno>
 #include <cstring>
+#include <iterator>
+#include <map>
+#include <mutex>
 #include <utility>
 
 namespace platform {
@@ -18,6 +21,23 @@ bool Grow(int descriptor, int64_t size) {
     do result = fallocate(descriptor, 0, 0, size);
     while (result != 0 && errno == EINTR);
     return result == 0 || (errno == EOPNOTSUPP && ftruncate(descriptor, size) == 0);
+}
+
+struct Views {
+    std::mutex mutex;
+    std::map<uintptr_t, size_t> sizes;  // by address
+};
+
+// Never destroyed: static objects may still close their views while the program ends.
+Views& GetViews() {
+    static auto& views = *new Views;
+    return views;
+}
+
+void RememberView(const void* address, size_t size) {
+    Views& views = GetViews();
+    const std::lock_guard lock(views.mutex);
+    views.sizes[uintptr_t(address)] = size;
 }
 
 }  // namespace
@@ -53,6 +73,7 @@ bool FileMapping::Open(const FileHandle& file, size_t wantedSize, View wantedVie
     const int kind = wantedView == View::Private ? MAP_PRIVATE : MAP_SHARED;
     void* const address = mmap(nullptr, wantedSize, protection, kind, file.GetDescriptor(), 0);
     if (address == MAP_FAILED) return false;
+    RememberView(address, wantedSize);
     data = static_cast<uint8_t*>(address);
     size = wantedSize;
     view = wantedView;
@@ -77,6 +98,7 @@ bool FileMapping::OpenSecondView(const FileMapping& other, size_t wantedSize) {
     if (address == MAP_FAILED) return false;
     const View kind = other.view;
     Close();
+    RememberView(address, wantedSize);
     data = static_cast<uint8_t*>(address);
     size = wantedSize;
     view = kind;
@@ -84,7 +106,26 @@ bool FileMapping::OpenSecondView(const FileMapping& other, size_t wantedSize) {
 }
 
 void FileMapping::Close() {
-    if (data) munmap(std::exchange(data, nullptr), std::exchange(size, 0));
+    if (!data) return;
+    Views& views = GetViews();
+    const std::lock_guard lock(views.mutex);
+    views.sizes.erase(uintptr_t(data));
+    munmap(std::exchange(data, nullptr), std::exchange(size, 0));
+}
+
+// Called by a signal handler. The thread that it has stopped was at a view, and so holds no lock.
+bool FillLostPage(void* address) {
+    Views& views = GetViews();
+    const std::lock_guard lock(views.mutex);
+    const auto place = uintptr_t(address);
+    const auto next = views.sizes.upper_bound(place);
+    if (next == views.sizes.begin() || place - std::prev(next)->first >= std::prev(next)->second) return false;
+    const auto pageSize = uintptr_t(sysconf(_SC_PAGESIZE));
+    const int error = errno;
+    void* const page = mmap(reinterpret_cast<void*>(place / pageSize * pageSize), pageSize, PROT_READ | PROT_WRITE,
+                            MAP_PRIVATE | MAP_ANONYMOUS | MAP_FIXED, -1, 0);
+    errno = error;
+    return page != MAP_FAILED;
 }
 
 }  // namespace platform

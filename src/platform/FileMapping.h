@@ -14,6 +14,7 @@ enum class View {
 };
 
 // One view of a mapped file. A mapped file must never become shorter: that is why files are replaced, not rewritten.
+// Other programs may do it all the same; see FillLostPage.
 class FileMapping {
   public:
     FileMapping() = default;
@@ -38,5 +39,9 @@ class FileMapping {
     size_t size = 0;
     View view = View::Read;
 };
+
+// After a read or write behind the end that a mapped file has got: puts zeros there. False when the address belongs to
+// no view.
+bool FillLostPage(void* address);
 
 }  // namespace platform

@@ -74,6 +74,13 @@ TEST(CrashReporter, DescribesEveryKindOfCrash) {
     }
 }
 
+TEST(CrashReporter, LetsTheProgramLiveWhenAMappedFileBecomesShorter) {
+    const TestFolder folder;
+    const ProgramEnd end = RunCrash("shortened file", folder.Path(), folder.Path());
+    EXPECT_EQ(end.signal, 0);
+    EXPECT_EQ(end.output, "still there\n");
+}
+
 TEST(CrashReporter, FallsBackToTheHomeDirectory) {
     const TestFolder folder;
     fs::create_directories(folder / "work/engine_crash.txt");  // in the way

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "platform/CrashReporter.h"
+#include "platform/FileMapping.h"
 #include "platform/Threads.h"
 
 // Crashes in the way that the first argument names. The faults are single instructions, so that a sanitizer does not
@@ -78,6 +79,17 @@ void CrashInThread() {
     thread.Join();
 }
 
+// Not a crash: somebody else saves a picture while the program shows it.
+void ReadShortenedFile() {
+    platform::FileHandle file;
+    platform::FileMapping mapping;
+    if (!file.Open("picture", platform::Access::ReadWrite, true) || !file.SetLength(100'000) ||
+        !mapping.Open(file, 0, platform::View::Read) || !file.SetLength(10))
+        std::abort();
+    ReadFrom(reinterpret_cast<uintptr_t>(mapping.Data()) + 99'999);
+    std::puts("still there");
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -100,6 +112,7 @@ int main(int argc, char** argv) {
         {"divide", DivideByZero},
         {"illegal", [] { asm volatile("ud2"); }},
         {"ruined stack", RuinStack},
+        {"shortened file", ReadShortenedFile},
         {"abort", std::abort},
         {"throw", [] { throw std::runtime_error("nobody catches this"); }},
         {"pure", [] { Concrete object; }},
