@@ -1,6 +1,7 @@
 #include "agents/Agent.h"
 #include "agents/ScriptEvents.h"
 #include "common/ErrorReport.h"
+#include "script/machine/ScriptTime.h"
 #include "script/machine/ZELKMachine.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "world/World.h"
@@ -47,6 +48,8 @@ void Agent::RunScript(int32_t quanta) {
         GetMachine().UpdateVM(quanta);
     } catch (const InvalidAgentHandle& error) {
         if (!ExecuteExceptionScript(error)) HandleRunError(error);
+    } catch (const ScriptsGivenUp&) {
+        StopAllScripts();
     } catch (const ZELKMachineRunError& error) {
         HandleRunError(error);
     }

@@ -25,6 +25,8 @@ namespace {
 // Of the thread that runs: the mark by which its object is known.
 thread_local const void* ownMark = nullptr;
 
+thread_local std::chrono::nanoseconds chosenWaits{0};
+
 class SignalStack {
   public:
     SignalStack() {
@@ -199,7 +201,11 @@ std::chrono::milliseconds GetTimeOfWork() {
     timespec time{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::seconds(time.tv_sec) +
-                                                                 std::chrono::nanoseconds(time.tv_nsec));
+                                                                 std::chrono::nanoseconds(time.tv_nsec) + chosenWaits);
+}
+
+void CountAsWork(std::chrono::nanoseconds time) {
+    chosenWaits += time;
 }
 
 }  // namespace platform

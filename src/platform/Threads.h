@@ -33,5 +33,7 @@ size_t GetStackLeft();
 
 // How long the calling thread has worked since it started. The time in which it waited does not count.
 std::chrono::milliseconds GetTimeOfWork();
+// For a wait of the thread's own choice, which keeps everybody else waiting too.
+void CountAsWork(std::chrono::nanoseconds time);
 
 }  // namespace platform

@@ -110,7 +110,7 @@ void World::UpdateLayeredMusic() {
         musicHoldTicks = 15;
     }
     if (musicHoldTicks != 0)
-        --musicHoldTicks;
+        musicHoldTicks = WrappingSubtract(musicHoldTicks, 1);  // scripts may set any number
     else
         track = ChooseLayeredTrack();
     if (!track.empty() && track != theMusicManager->GetCurrentTrackName()) {

@@ -35,6 +35,14 @@ TEST_F(SimpleAgents, AreMadeByScripts) {
     EXPECT_EQ(GetAgentManager().CountByClassifier({2, 3, 7}), 0);
 }
 
+TEST_F(SimpleAgents, DoNotMakeOneAnotherForEver) {
+    const std::string twice = "new: simp 2 3 6 \"door\" 5 1 300 new: simp 2 3 6 \"door\" 5 1 300";
+    Install(ScriptEvent::Constructor, "inst " + twice, {2, 3, 6});
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(Run(twice + " outs \"on\""), "on");
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("Too many scripts run inside one another"));
+}
+
 TEST_F(SimpleAgents, KeepTheSizeAndThePlaceOfTheirImage) {
     door.MoveTo({20.6f, 30.2f});
     EXPECT_EQ(door.image->position, (Point{21, 30}));

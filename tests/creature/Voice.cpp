@@ -60,6 +60,11 @@ TEST_F(VoiceTest, SoundsEveryOtherLetterInsideAWord) {
     EXPECT_THAT(Speak(voice, "a"), ElementsAre(std::pair(7, 0)));
 }
 
+TEST_F(VoiceTest, ComesToAnEnd) {
+    voice.Load("DefaultVoice");
+    EXPECT_LT(Speak(voice, std::string(1'000'000, 'a')).size(), 10'000u);
+}
+
 TEST_F(VoiceTest, FallsBackToLikeCreatures) {
     EXPECT_TRUE(voice.FindCreatureVoice(1, 3, 2, 5));
     EXPECT_EQ(voice.GetName(), "Tovi 3 Female Baby");

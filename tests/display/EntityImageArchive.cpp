@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <limits>
 #include <sstream>
 
 #include "common/Dialect.h"
@@ -128,6 +130,20 @@ TEST_F(EntityImageArchive, HoldsTheWholeImage) {
     EXPECT_EQ(copy->sprite->GetShaderName(), "glow");
     EXPECT_EQ(copy->shaderParameters, image.shaderParameters);
     EXPECT_EQ(copy->shaderBleed, image.shaderBleed);
+}
+
+// Worlds were lost to one script that had divided by nearly nothing.
+TEST_F(EntityImageArchive, OutlivesAScaleThatIsNoNumber) {
+    EntityImage image(WriteSprites("door.s16"), 0, 0, {}, 2, 0);
+    for (const float factor : {std::numeric_limits<float>::infinity(), std::nanf("")}) {
+        image.SetScale(factor, true);
+        EXPECT_FALSE(image.sprite->options.scaled);
+        EXPECT_FALSE(Store(image, QuillarksArchive::CurrentVersion)->sprite->options.scaled);
+        // As older programs have written it.
+        image.scaled = image.sprite->options.scaled = true;
+        image.sprite->options.scale = factor;
+        EXPECT_FALSE(Store(image, QuillarksArchive::CurrentVersion)->sprite->options.scaled);
+    }
 }
 
 TEST_F(EntityImageArchive, ReadsWhatItWritesInEveryVersionAndDialect) {

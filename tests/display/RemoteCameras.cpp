@@ -64,6 +64,18 @@ TEST_F(CameraPictures, RepeatABackgroundWithoutAGap) {
     EXPECT_EQ(draw({-50, 0}), "g0 b6 r50 g178 b306 r350 ");
 }
 
+// Scripts make such cameras, and the world that holds them must stay readable.
+TEST_F(CameraPictures, MayBeMeantForMoreThanAnyPictureHolds) {
+    const RemoteCamera large({0, 0, 1'000'000, 40}, {0, 0, 10, 10}, "flag", 5);
+    std::stringstream stream;
+    QuillarksArchive writer(stream, QuillarksArchive::CurrentVersion);
+    ASSERT_TRUE(large.Write(writer));
+    writer.Close();
+    QuillarksArchive reader(stream);
+    RemoteCamera copy;
+    EXPECT_TRUE(copy.Read(reader));
+}
+
 TEST_F(CameraPictures, ShowAnotherPlaceAmongTheSprites) {
     RemoteCamera remote({100, 0, 156, 40}, {20, 10, 76, 50}, "flag", 5);
     RemoteCamera cut({200, 0, 284, 40}, {-42, 60, 42, 100}, "flag", 5);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "display/images/Bitmap.h"
+#include "platform/Threads.h"
 
 namespace {
 
@@ -195,3 +196,13 @@ TEST(Transitions, NeedsTwoPicturesOfOneSizeEachTime) {
 }
 
 }  // namespace
+
+// A script that plays one after the other keeps the user waiting as if it worked.
+TEST(Transitions, CountAsWork) {
+    LetterSteps steps({4, 4});
+    Transitions transitions;
+    const auto before = platform::GetTimeOfWork();
+    transitions.Begin(steps);
+    EXPECT_TRUE(transitions.PlayWipe(steps, {3000 * FrameMillisecond, FrameMillisecond}));
+    EXPECT_GE(platform::GetTimeOfWork() - before, std::chrono::seconds(3));
+}

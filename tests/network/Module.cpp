@@ -201,7 +201,10 @@ TEST_F(Module, WaitsForASlowServerButOnlyOnceForASilentOne) {
 TEST_F(Module, AsksTheServerForScripts) {
     Check(
         {{"net: ruso va00 net: unik \"8+0\" va01 net: stat va02 va03 va04 va05 outs va00 outs va01 outv va02 outv va05",
-          "00"}});
+          "00"},
+         // A result that is an element of another one.
+         {"setm va00 {\"a text of its own\" \"another text\"} net: stat va00 elem va00 0 va01 elem va00 1 outm va00",
+          "0"}});
     GoOnline();
     const auto answer = [&](const std::string& data, const std::string& body = "", ZandorId user = {},
                             uint32_t reserved = 0) {

@@ -44,3 +44,10 @@ TEST_F(Strings, AreReadInPart) {
     for (const auto& [operands, position] : searches)
         EXPECT_EQ(RunThrough("outv sins \"ABCABC\" " + std::string(operands)), position) << operands;
 }
+
+TEST_F(Strings, AreSearchedForLongTextsInNoTime) {
+    Check(
+        {{"sets va00 \"a\" reps 23 adds va00 va00 repe sets va01 va00 adds va01 \"b\" adds va01 va00 adds va00 va00 "
+          "outv sins va00 1 va01 adds va00 va01 outv sins va00 1 va01",
+          "-116777217"}});
+}

@@ -43,6 +43,15 @@ TEST_F(WalkingWords, PlaceTheFoot) {
     EXPECT_EQ(Ask(plain, "mvft 200 300 outv posb outv posx"), "300.000000200.000000");
 }
 
+// To where numbers end.
+TEST_F(WalkingWords, ThrowItOutOfTheWorld) {
+    EXPECT_EQ(
+        Ask(creature, "setv va00 1000000000.0 reps 3 mulv va00 va00 repe negv va00 attr 192 motr 0 accg 0 velo 0 va00"),
+        "");
+    for (int tick = 0; tick < 3; ++tick) Update(creature);
+    EXPECT_EQ(Ask(creature, "outv dead"), "0");
+}
+
 TEST_F(WalkingWords, SteerIt) {
     CheckFor(creature,
              {{"dirn 2 outv dirn dirn 4 dirn -1 outv dirn",

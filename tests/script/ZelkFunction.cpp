@@ -1,8 +1,12 @@
+#include <gmock/gmock.h>
+
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "tests/script/ScriptTest.h"
 #include "world/World.h"
+
+using testing::HasSubstr;
 
 namespace {
 
@@ -109,4 +113,20 @@ TEST_F(ZelkFunction, MayEndTheScriptThatCallsIt) {
 TEST_F(ZelkFunction, DoesNotCallItselfForEver) {
     EXPECT_EQ(RunThrough("sets va01 \"sets va02 zelk 1 0 0 0 va01 0 0 va09\" sets va02 zelk 1 0 0 0 va01 0 0 va09"),
               "[Too many scripts run inside one another]");
+}
+
+// It would else begin anew, however often the user says no.
+TEST_F(ZelkFunction, CannotGoOnWhenTheUserHasGivenItUp) {
+    testing::internal::CaptureStderr();
+    EXPECT_THAT(Run("loop sets va00 zelk 0 0 0 0 \"loop setv va00 1 ever\" 0 1 va01 ever"),
+                HasSubstr("The script seemed frozen"));
+    const std::string questions = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(questions.find("ZELKMachine::UpdateVM"), questions.rfind("ZELKMachine::UpdateVM"));
+}
+
+// Each of them takes two steps only.
+TEST_F(ZelkFunction, EndsWhenItRunsItselfTwiceEachTime) {
+    const std::string call = "sets va00 zelk 0 0 0 0 game \"self\" 0 1 va01 ";
+    theWorld->gameVariables.Get("self").SetString(call + call);
+    Run(call);
 }

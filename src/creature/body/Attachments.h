@@ -4,13 +4,15 @@
 #include <cstdint>
 
 #include "common/Geometry.h"
+#include "common/Numbers.h"
 #include "creature/body/BodyPartFiles.h"
 
+// Scripts throw creatures to where numbers end.
 inline Point operator+(Point a, Point b) {
-    return {a.x + b.x, a.y + b.y};
+    return {WrappingAdd(a.x, b.x), WrappingAdd(a.y, b.y)};
 }
 inline Point operator-(Point a, Point b) {
-    return {a.x - b.x, a.y - b.y};
+    return {WrappingSubtract(a.x, b.x), WrappingSubtract(a.y, b.y)};
 }
 
 // Where the parts of a body are joined: a point of the part's image for each of its sixteen poses, in pixels. From text

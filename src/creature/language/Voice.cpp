@@ -18,6 +18,9 @@ const RegisterPersistent<Voice> registration("Voice");
 // What stands for a blank, and for the beginning and the end of a text.
 constexpr int32_t gap = 26;
 
+// Scripts make texts of any length. Each letter is a sound that waits for its time.
+constexpr size_t longestSpeech = 10'000;
+
 int32_t Classify(char letter) {
     return letter >= 'a' && letter <= 'z' ? letter - 'a' : gap;
 }
@@ -76,6 +79,7 @@ bool Voice::BeginSpeech(const std::string& newText) {
     if (!IsLoaded()) return false;
     text = ".";
     for (const char character : newText) {
+        if (text.size() > longestSpeech) break;
         const char letter = ToLower(character);
         const bool isGapAfterWord = letter == ' ' && Classify(text.back()) != gap;
         if (Classify(letter) != gap || isGapAfterWord) text += letter;

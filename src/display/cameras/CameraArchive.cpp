@@ -1,5 +1,6 @@
 // The saved form of all cameras. What was added to it is written and read by the version of the archive.
 
+#include <algorithm>
 #include <cmath>
 
 #include "agents/Agent.h"
@@ -21,12 +22,10 @@ bool HasPlainBackground(const QuillarksArchive& archive) {
     return myDialect == Dialect::Brinelings && archive.GetVersion() < Since::NoBrinelingsForm;
 }
 
-// -1 stands for no size.
+// -1 stands for no size. Scripts make cameras that are larger than any picture, and worlds hold them.
 Size ReadSize(QuillarksArchive& archive) {
     const auto size = archive.Get<Size>();
-    if (size.width < -1 || size.height < -1 || size.width > longestSide || size.height > longestSide)
-        throw QuillarksArchive::Exception("KXA0020: camera of an impossible size");
-    return size;
+    return {std::clamp(size.width, -1, longestSide), std::clamp(size.height, -1, longestSide)};
 }
 
 const PersistentObject* GetPointerImage() {

@@ -4,10 +4,12 @@
 
 #include <algorithm>
 #include <bit>
+#include <chrono>
 #include <utility>
 #include <vector>
 
 #include "display/images/Bitmap.h"
+#include "platform/Threads.h"
 
 using Picture = TransitionSteps::Picture;
 
@@ -33,6 +35,8 @@ void PlayPhase(TransitionSteps& steps, const Transitions::Timing& timing, DrawFr
         steps.PresentTransitionFrame();
         steps.WaitUntil(now + timing.framePeriod);
     }
+    // Else a script could play them for ever, and nobody would be asked.
+    platform::CountAsWork(std::chrono::nanoseconds(timing.duration));
 }
 
 // The numbers below the count, ordered by their reversed bits: any first part of them is spread over the whole width.

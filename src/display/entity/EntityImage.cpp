@@ -1,6 +1,7 @@
 #include "display/entity/EntityImage.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <utility>
 
@@ -382,6 +383,8 @@ void EntityImage::TakeOverlaysAndLines(EntityImage& old) {
 
 void EntityImage::SetScale(float factor, bool on) {
     if (!sprite) return;
+    // Scripts divide by numbers that have come close to 0.
+    if (!std::isfinite(factor)) factor = 0;
     scaled = sprite->options.scaled = on && factor > 0;
     sprite->options.scale = factor;
     UpdateBound();

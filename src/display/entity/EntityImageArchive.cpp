@@ -38,10 +38,10 @@ enum OldEffect : int32_t {
     NoOldEffect = 100,
 };
 
+// Scripts could scale by a number that is none, and worlds hold it. It costs the image its effect.
 float ReadFinite(QuillarksArchive& archive) {
     const auto value = archive.Get<float>();
-    if (!std::isfinite(value)) throw QuillarksArchive::Exception("Damaged effect of an image");
-    return value;
+    return std::isfinite(value) ? value : 0;
 }
 
 }  // namespace

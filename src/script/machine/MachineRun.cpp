@@ -41,6 +41,8 @@ class ZELKMachine::Update {
     Update(const Update&) = delete;
     Update& operator=(const Update&) = delete;
 
+    static bool IsNested() { return runningScripts > 1; }
+
   private:
     static inline int32_t runningScripts = 0;  // inside one another
     ZELKMachine& machine;
@@ -50,7 +52,10 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
     if (ownr.IsValid() && ownr.Get()->halted) return;
     if (IsStopped()) return;
     // Events can set one another off without end.
-    if (platform::GetStackLeft() < enoughStack) throw ZELKMachineRunError("Too many scripts run inside one another");
+    if (platform::GetStackLeft() < enoughStack) {
+        GiveUpScripts();
+        throw ZELKMachineRunError("Too many scripts run inside one another");
+    }
 
     // A command that has failed may have left its operands half read.
     const StatementMap& statements = script->GetStatements();
@@ -59,6 +64,8 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
     const Update update(*this);
     quantaLeft = quanta;
     try {
+        // Short scripts can keep setting one another off for ever.
+        if (Update::IsNested()) CheckScriptTime();
         RunSteps();
     } catch (const ScriptEnded&) {
         // That of the command; the machine may have another one.

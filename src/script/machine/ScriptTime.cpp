@@ -7,7 +7,6 @@
 #include "common/ErrorReport.h"
 #include "platform/Dialogs.h"
 #include "platform/Threads.h"
-#include "script/machine/RunErrors.h"
 
 namespace {
 
@@ -22,6 +21,8 @@ struct Measurement {
 };
 std::optional<Measurement> measurement;
 
+bool areGivenUp = false;  // the scripts that run inside one another now
+
 }  // namespace
 
 FrozenScriptAnswer AskAboutFrozenScript() {
@@ -29,14 +30,22 @@ FrozenScriptAnswer AskAboutFrozenScript() {
     question.title = "ZELKMachine::UpdateVM";
     question.text = theCatalogue.GetText("zelk_user_abort_frozen_script", 0);
     question.buttons = {"Abort", "Retry", "Ignore"};
-    return FrozenScriptAnswer(AskInWindow(question));
+    const auto answer = FrozenScriptAnswer(AskInWindow(question));
+    if (answer == FrozenScriptAnswer::Abort) GiveUpScripts();
+    return answer;
 }
 
 void BeginScriptTime() {
     measurement.reset();
+    areGivenUp = false;
+}
+
+void GiveUpScripts() {
+    areGivenUp = true;
 }
 
 void CheckScriptTime() {
+    if (areGivenUp) throw ScriptsGivenUp();
     // Most scripts end before anybody has to know when they began.
     if (!measurement) measurement.emplace();
     if (Clock::now() < measurement->nextLook) return;

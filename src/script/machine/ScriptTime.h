@@ -1,12 +1,22 @@
 #pragma once
 
+#include "script/machine/RunErrors.h"
+
 // How long scripts keep everybody waiting. After five seconds of work the user is asked whether they are to go on.
 
 // A script starts that runs inside no other one.
 void BeginScriptTime();
 // For whatever a script can make as long as it likes. Costs a look at the clock. Throws a run error when the user gives
-// the script up.
+// the script up, and ScriptsGivenUp after that.
 void CheckScriptTime();
+
+// Scripts that run inside one another end together: the others would only set off the next ones. That has been said
+// once, and need not be said again.
+class ScriptsGivenUp : public ZELKMachineRunError {
+  public:
+    ScriptsGivenUp() : ZELKMachineRunError(GetRunErrorText(RunError::Aborted)) {}
+};
+void GiveUpScripts();
 
 enum class FrozenScriptAnswer { Abort, Retry, Ignore };
 FrozenScriptAnswer AskAboutFrozenScript();

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstring>
 
 #include "common/Characters.h"
 #include "script/commands/Handlers.h"
@@ -70,9 +71,11 @@ int32_t IntegerRV_SINS(ZELKMachine& machine) {
     const std::string text = machine.FetchString();
     const int32_t start = machine.FetchInteger();
     const std::string wanted = machine.FetchString();
-    if (start < 1) return -1;
-    const size_t found = text.find(wanted, size_t(start) - 1);
-    return found == std::string::npos ? -1 : int32_t(found) + 1;
+    if (start < 1 || size_t(start) > text.size() + 1) return -1;
+    const char* const from = text.data() + start - 1;
+    // The string's own search would never end where long texts nearly match at each position.
+    const void* const found = memmem(from, text.size() - size_t(start - 1), wanted.data(), wanted.size());
+    return found ? int32_t(static_cast<const char*>(found) - text.data()) + 1 : -1;
 }
 
 void StringRV_LOWA(ZELKMachine& machine, std::string& result) {

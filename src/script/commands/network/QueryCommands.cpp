@@ -1,5 +1,8 @@
+#include <algorithm>
+#include <array>
 #include <chrono>
 #include <cstring>
+#include <functional>
 
 #include "network/NetworkImplementation.h"
 #include "script/commands/Handlers.h"
@@ -78,10 +81,11 @@ void Command_STAT(ZELKMachine& machine) {
     if (!answer) return machine.RepeatLater();
     Statistics values{};
     if (!answer->empty()) std::memcpy(&values, answer->data() + sizeof(VorelMessageHeader), sizeof values);
-    machine.Confirm(results[0]).SetInteger(values.timeOnline);
-    machine.Confirm(results[1]).SetInteger(values.usersOnline);
-    machine.Confirm(results[2]).SetInteger(values.bytesReceived);
-    machine.Confirm(results[3]).SetInteger(values.bytesSent);
+    const int32_t numbers[] = {values.timeOnline, values.usersOnline, values.bytesReceived, values.bytesSent};
+    // Elements of lists first: another result may be the list itself, and its elements go when it becomes a number.
+    std::array<size_t, 4> order = {0, 1, 2, 3};
+    std::ranges::stable_sort(order, std::greater(), [&](size_t i) { return results[i].elementDepth; });
+    for (const size_t i : order) machine.Confirm(results[i]).SetInteger(numbers[i]);
 }
 
 const RegisterHandlers registration = {

@@ -4,6 +4,7 @@
 #include "display/cameras/MainCamera.h"
 #include "script/commands/Handlers.h"
 #include "script/commands/world/WrapCommands.h"
+#include "script/machine/ScriptTime.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
@@ -98,7 +99,7 @@ void Command_META(ZELKMachine& machine) {
     Camera* const camera = machine.GetCamera();
     if (!camera) {
         if (!GetWorld().SetMetaRoom(id, transition, position.x, position.y)) ThrowRunError(RunError::NoMetaRoom);
-        return;
+        return CheckScriptTime();
     }
     const MetaRoom& metaRoom = GetMetaRoom(id, RunError::NoMetaRoom);
     if (metaRoom.background.empty()) return;
@@ -152,6 +153,7 @@ void Command_BKGD(ZELKMachine& machine) {
     World::PrepareTransition(transition);
     camera.ChangeMetaRoomWithTransition(background, Camera::GetArea(*metaRoom), camera.GetPosition(), transition,
                                         false);
+    CheckScriptTime();
 }
 
 void StringRV_BKGD(ZELKMachine& machine, std::string& background) {
