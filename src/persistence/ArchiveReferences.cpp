@@ -76,12 +76,17 @@ bool QuillarksArchive::ReadReference(Claim claim, void* variable, SetVariable se
     return hasOwner;
 }
 
+[[noreturn]] static void ThrowUnreadable(const PersistentObject& object) {
+    throw QuillarksArchive::Exception(std::string("KXA0029: object of class '") + object.GetClassName() +
+                                      "' in a form that is not known");
+}
+
 // Runs once inside itself for each object of a chain: whatever needs room on the stack stands in the functions beside
 // it.
 void QuillarksArchive::ReadNewObject(bool forOwner, void* variable, SetVariable setVariable) {
     CheckDepth();
     PersistentObject& object = StartObject(forOwner, variable, setVariable);
-    object.Read(*this);
+    if (!object.Read(*this)) ThrowUnreadable(object);
     CheckEndMarker(object);
 }
 

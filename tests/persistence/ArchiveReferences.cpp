@@ -148,6 +148,9 @@ TEST_F(ArchiveReferences, RefuseDamagedObjects) {
          "KXA0008: object end marker mismatch (class 'Classifier', got 'OBIN')"},
         {QuillarksArchive::CurrentVersion, start + Text("classifier"), "KXA0021: unknown class 'classifier'"},
         {14, start + Text("Creature"), "KXA0021: unknown class 'Creature'"},
+        // Older than the class.
+        {2, start + Text("Classifier") + Text("OBST") + Text("OBEN"),
+         "KXA0029: object of class 'Classifier' in a form that is not known"},
         {QuillarksArchive::CurrentVersion, Number(-4), "KXA0019: reference to a living agent in a stored archive"},
         {QuillarksArchive::CurrentVersion, Number(-3) + "pointer!",
          "KXA0019: reference to a living agent in a stored archive"},
