@@ -91,8 +91,18 @@ TEST_F(Scripts, StayWhileAMachineRunsThem) {
     EXPECT_EQ(scripts.FindScript({1, 2, 3, 4})->GetCode().size(), 6u);
 }
 
+TEST_F(Scripts, GoWithTheLastMachineWhenTheirStoreEnds) {
+    MacroScript* const running = Install({1, 2, 3, 4});
+    running->AddUse();
+    scripts.Clear();
+    EXPECT_FALSE(scripts.FindScript({1, 2, 3, 4}));
+    EXPECT_EQ(running->GetClassifier(), Classifier(1, 2, 3, 4));
+    running->RemoveUse();
+}
+
 TEST_F(Scripts, AreStoredWithTheWorld) {
-    Install({1, 2, 3, 4}, "outs \"a\"")->AddUse();
+    MacroScript* const running = Install({1, 2, 3, 4}, "outs \"a\"");
+    running->AddUse();
     Install({1, 2, 3, 5});
     std::stringstream stream;
     {
@@ -123,6 +133,7 @@ TEST_F(Scripts, AreStoredWithTheWorld) {
         }
         EXPECT_EQ(GetSources(*copy), GetSources(scripts)) << place;
     }
+    running->RemoveUse();
 }
 
 // A stored script is a frame of its own around these values.

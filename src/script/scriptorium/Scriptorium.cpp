@@ -18,7 +18,9 @@ Classifier WithoutEvent(Classifier kind) {
 }  // namespace
 
 Scriptorium::Scriptorium() = default;
-Scriptorium::~Scriptorium() = default;
+Scriptorium::~Scriptorium() {
+    Clear();
+}
 
 bool Scriptorium::Write(QuillarksArchive& archive) const {
     archive.Write(unusedField);
@@ -84,6 +86,9 @@ bool Scriptorium::RemoveScript(const Classifier& classifier) {
 }
 
 void Scriptorium::Clear() {
+    // What machines still run goes with them.
+    for (auto& [kind, script] : scripts)
+        if (script->IsInUse()) script.release()->BelongToMachines();
     scripts.clear();
     eventIndex.clear();
 }
