@@ -9,9 +9,26 @@
 
 namespace {
 
-// Agents may carry and follow one another in a circle.
 constexpr int32_t deepestRefresh = 32;
-int32_t refreshDepth = 0;
+
+// While something is passed on from an agent to those that hang on it. Agents may carry and follow one another in a
+// circle, by several ways: there is an end to that.
+class Refresh {
+  public:
+    Refresh() {
+        if (depth++ == 0) agentsLeft = Agent::GetLiveAgentCount();
+        --agentsLeft;
+    }
+    ~Refresh() { --depth; }
+    Refresh(const Refresh&) = delete;
+    Refresh& operator=(const Refresh&) = delete;
+
+    static bool HasEnded() { return depth >= deepestRefresh || (depth > 0 && agentsLeft <= 0); }
+
+  private:
+    static inline int32_t depth = 0;
+    static inline int32_t agentsLeft = 0;
+};
 
 }  // namespace
 
@@ -45,12 +62,11 @@ void Agent::SetDrawingLayer(int32_t layer) {
 }
 
 void Agent::RefreshDrawingLayer() {
-    if (garbage || refreshDepth >= deepestRefresh) return;
-    ++refreshDepth;
+    if (garbage || Refresh::HasEnded()) return;
+    const Refresh refresh;
     drawingLayer = GetDrawingLayer();
     SetDrawingLayer(drawingLayer);
     UpdateDependentLayers();
-    --refreshDepth;
 }
 
 void Agent::UpdateDependentLayers() {
@@ -79,10 +95,9 @@ void Agent::ApplyPlane(int32_t plane) {
 
 void Agent::ApplyPlaneTo(const AgentHandle& passenger, int32_t plane) {
     Agent* const agent = passenger.Get();
-    if (!agent || plane == -1 || refreshDepth >= deepestRefresh) return;
-    ++refreshDepth;
+    if (!agent || plane == -1 || Refresh::HasEnded()) return;
+    const Refresh refresh;
     agent->ApplyPlane(plane);
-    --refreshDepth;
 }
 
 void Agent::SetMovementStatus(MovementStatus status) {

@@ -144,3 +144,26 @@ TEST_F(Vehicles, CarryTheirPassengers) {
     EXPECT_FALSE(agent.carrier.IsValid());
     EXPECT_EQ(agent.movementStatus, Agent::Autonomous);
 }
+
+// From a stranger: two that travel in one another, each many times.
+TEST_F(Vehicles, PassThingsOnOnlySoFar) {
+    const AgentHandle other = GetAgentManager().CreateVehicle({2, 3, 8}, look);
+    Vehicle& second = other.AsVehicle<Vehicle>();
+    lift.passengers.assign(5, other);
+    second.passengers.assign(5, made);
+    lift.carrier = other;
+    second.carrier = made;
+    lift.movementStatus = second.movementStatus = Agent::InVehicle;
+    lift.SetCameraShy(true);
+    EXPECT_TRUE(second.GetMainImage()->cameraShy);
+    lift.SetPlane(7, 0);
+    lift.RefreshDrawingLayer();
+
+    const AgentHandle copy = Copy(lift);
+    ASSERT_TRUE(copy.IsVehicle());
+    EXPECT_EQ(copy.AsVehicle<Vehicle>().passengers.size(), 1u);
+    for (Vehicle* const vehicle : {&lift, &second, &copy.AsVehicle<Vehicle>()}) {
+        vehicle->passengers.clear();
+        vehicle->carrier.Clear();
+    }
+}

@@ -149,3 +149,14 @@ TEST_F(MovingBodies, ShowLinesBeforeTheirBody) {
     ASSERT_TRUE(body != drawn.end() && line != drawn.end());
     EXPECT_LT(body - drawn.begin(), line - drawn.begin());
 }
+
+// From a stranger.
+TEST_F(MovingBodies, MayCarryOneAnother) {
+    SkeletalCreature& other = MakeSkeleton();
+    creature.carried = other.GetSelfHandle();
+    other.carried = held;
+    creature.SetPlane(1500, 0);
+    EXPECT_EQ(other.GetMainImage()->plane, 1500);
+    creature.carried.Clear();
+    other.carried.Clear();
+}

@@ -1,6 +1,7 @@
 #include "agents/kinds/Vehicle.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "agents/ScriptEvents.h"
@@ -47,6 +48,11 @@ bool Vehicle::Read(QuillarksArchive& archive) {
     archive.Read(cabin);
     archive.Read(cabinPlane);
     archive.Read(passengers);
+    // Nobody travels twice.
+    std::set<const Agent*> known;
+    std::erase_if(passengers, [&known](const AgentHandle& passenger) {
+        return passenger.IsValid() && !known.insert(passenger.Get()).second;
+    });
     archive.Read(cabinCapacity);
     archive.Read(cabinRoom);
     return true;
@@ -82,8 +88,10 @@ bool Vehicle::SetAttributes(uint32_t newAttributes) {
 
 void Vehicle::SetCameraShy(bool isShy) {
     CompoundAgent::SetCameraShy(isShy);
+    if (std::exchange(isPassingOn, true)) return;
     for (const AgentHandle& passenger : passengers)
         if (Agent* const agent = passenger.Get(); agent && agent->carrier == selfHandle) agent->SetCameraShy(isShy);
+    isPassingOn = false;
 }
 
 // --- The cabin ---
@@ -202,11 +210,11 @@ AgentHandle Vehicle::GetCarried() const {
 void Vehicle::MoveTo(Vector2 newPosition) {
     const Vector2 way = newPosition - position;
     CompoundAgent::MoveTo(newPosition);
-    if (way == Vector2() || isMovingPassengers) return;
-    isMovingPassengers = true;
+    if (way == Vector2() || isPassingOn) return;
+    isPassingOn = true;
     for (const AgentHandle& passenger : passengers)
         if (Agent* const agent = passenger.Get(); agent && agent->carrier == selfHandle) agent->MoveBy(way);
-    isMovingPassengers = false;
+    isPassingOn = false;
 }
 
 void Vehicle::PlaceDependents(uint32_t pass) {

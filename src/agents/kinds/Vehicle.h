@@ -46,7 +46,7 @@ class Vehicle : public CompoundAgent {
     std::vector<AgentHandle> passengers;  // in the order in which they came; dead ones read as null
 
   private:
-    bool isMovingPassengers = false;  // vehicles may carry one another in a circle
+    bool isPassingOn = false;  // to its passengers: vehicles may carry one another in a circle
 
     bool Fits(const Agent& agent) const;
     // From the given one on, on their planes.

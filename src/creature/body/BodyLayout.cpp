@@ -39,9 +39,7 @@ void SkeletalCreature::BuildPlotOrders() {
 void SkeletalCreature::ApplyPlotOrder() {
     if (!body) return;
     const int32_t bodyPlane = body->plane;
-    const auto plotCarried = [&] {
-        if (Agent* const agent = carried.Get()) agent->ApplyPlane(bodyPlane);
-    };
+    const auto plotCarried = [&] { ApplyPlaneTo(carried, bodyPlane); };
     for (BodyPart* const part : plotOrders[size_t(facing)][size_t(headFacing)]) {
         if (facing == Facing::East && part->kind.part == BodyPart::RightHumerus) plotCarried();
         part->SetPlane(bodyPlane);
