@@ -155,6 +155,15 @@ TEST_F(BodyFiles, LeaveClothesOnThePartThatHasThem) {
     DiscardAgent(copy);
 }
 
+// From a stranger: a tail with a third piece, for which no pose has an angle.
+TEST_F(BodyFiles, HoldNoMoreLimbsThanPoses) {
+    SkeletalCreature& original = MakeSkeleton();
+    auto& tip = static_cast<Limb&>(*original.GetBodyPart(BodyPart::TailTip));
+    tip.next = std::make_unique<Limb>(tip.galleryName, 100, tip.baseImage, tip.kind, false);
+    const std::string bytes = WriteAgent(original.GetSelfHandle(), QuillarksArchive::CloneAlone);
+    EXPECT_THROW(ReadAgent(bytes, QuillarksArchive::CloneAlone), QuillarksArchive::Exception);
+}
+
 TEST_F(BodyFiles, TellWhyAWorldWithOtherCategoriesFails) {
     MakeSkeleton();
     ASSERT_TRUE(theWorld->Save());

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "agents/AgentTransfer.h"
 #include "creature/chemistry/Loci.h"
 #include "creature/chemistry/Organ.h"
@@ -91,6 +93,22 @@ TEST_F(ChemistryTest, ReceptorsOfOneLocusWriteItTogether) {
         Live(creature, 2);
         EXPECT_NEAR(creature.GetDriveLevel(0), test.drive, 1e-5f);
     }
+}
+
+// From a stranger: what is no number would never leave the blood.
+TEST_F(ChemistryTest, ArchivesGiveOnlyConcentrations) {
+    Creature& creature = MakeCreature();
+    float* const stored = creature.GetBiochemistry().GetConcentrations();
+    stored[5] = std::nanf("");
+    stored[6] = 1e30f;
+    stored[7] = 0.25f;
+    const AgentHandle copy =
+        ReadAgent(WriteAgent(creature.GetSelfHandle(), QuillarksArchive::CloneAlone), QuillarksArchive::CloneAlone);
+    const float* const read = copy.AsCreature().GetBiochemistry().GetConcentrations();
+    EXPECT_EQ(read[5], 0);
+    EXPECT_EQ(read[6], 1);
+    EXPECT_EQ(read[7], 0.25f);
+    DiscardAgent(copy);
 }
 
 // From a stranger: a receptor that writes into another creature, which may end first.

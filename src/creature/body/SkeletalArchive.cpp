@@ -134,6 +134,10 @@ void SkeletalCreature::ReadBody(QuillarksArchive& archive) {
         archive.CheckRange(GetBodyPart(part.kind.part) == &part);
         ++count;
     });
+    // A pose has an angle for each of them, and for no further ones.
+    for (const int32_t last :
+         {BodyPart::LeftFoot, BodyPart::RightFoot, BodyPart::LeftRadius, BodyPart::RightRadius, BodyPart::TailTip})
+        if (const BodyPart* const part = GetBodyPart(last)) archive.CheckRange(!static_cast<const Limb*>(part)->next);
     const bool isComplete = count == PartCount;
     archive.CheckRange(isComplete || (count == 0 && !body && !head && !leftLeg && !rightLeg));
     skeletonBuilt = isComplete;

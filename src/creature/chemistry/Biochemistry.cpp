@@ -20,6 +20,12 @@ const RegisterPersistent<Biochemistry> registration("Biochemistry");
 constexpr int32_t fairMode = 1;  // a bit of the world's setting
 constexpr std::string_view dumpEnd("\0END DUMP", 9);
 
+// A creature may come from anywhere, too.
+float ReadShare(QuillarksArchive& archive) {
+    const auto share = archive.Get<float>();
+    return std::isfinite(share) ? std::clamp(share, 0.0f, 1.0f) : 0;
+}
+
 }  // namespace
 
 Biochemistry::Biochemistry() = default;
@@ -123,8 +129,8 @@ bool Biochemistry::Write(QuillarksArchive& archive) const {
 bool Biochemistry::Read(QuillarksArchive& archive) {
     if (!Faculty::Read(archive)) return false;
     for (size_t i = 0; i < concentrations.size(); ++i) {
-        archive.Read(decayRates[i]);
-        archive.Read(concentrations[i]);
+        decayRates[i] = ReadShare(archive);
+        concentrations[i] = ReadShare(archive);
     }
     neuroemitters.resize(size_t(MostNeuroemitters));
     for (Neuroemitter& emitter : neuroemitters) {
