@@ -89,10 +89,7 @@ void Arrival::LoadPhotos() {
 bool Arrival::IsNameFree(const GenomeOnBoard& genome) const {
     const std::string& moniker = genome.history.moniker;
     const auto genes = platform::ReadWholeFile(GenomeFilePath(moniker));
-    // Three digits, or more of them.
-    const size_t length = moniker.find_first_not_of("0123456789");
-    const bool hasGeneration = length != std::string::npos && length >= 3 && moniker[length] == '-';
-    return !genes || (hasGeneration && *genes == *genome.genes);
+    return !genes || (IsMoniker(moniker) && *genes == *genome.genes);
 }
 
 const Arrival::GenomeOnBoard& Arrival::Find(const std::string& moniker) const {

@@ -6,6 +6,7 @@
 #include "app/App.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
+#include "creature/genome/Moniker.h"
 #include "creature/histories/CreatureHistories.h"
 #include "display/galleries/MadeImages.h"
 #include "display/galleries/SharedGallery.h"
@@ -25,9 +26,12 @@ static bool IsFileOfGame(const FilePath& file) {
     return IsPlainName(file.GetName()) && file.GetCategory() >= 0 && file.GetCategory() < DirectoryKindCount;
 }
 
-// Whatever is said of it, an image that belongs to the game itself stays where it is.
+// Worlds make photographs and genomes. The lists come from archives: whatever they name, a file that belongs to the
+// game itself stays where it is.
 static bool MayBeMoved(const FilePath& file) {
-    return IsFileOfGame(file) && (file.GetCategory() != ImagesDirectory || IsMadeImage(file.GetFullPath()));
+    if (!IsFileOfGame(file)) return false;
+    return file.GetCategory() == ImagesDirectory ? IsMadeImage(file.GetFullPath())
+                                                 : file.GetCategory() == GeneticsDirectory && IsMoniker(file.GetName());
 }
 
 // A photograph that was given up may have come back into a life since then.

@@ -121,13 +121,13 @@ TEST_F(GenomeSlotsTest, LoadGenomesFromFiles) {
 }
 
 TEST_F(GenomeSlotsTest, GiveUpTheFilesOfGenomesThatNobodyHolds) {
-    slots.Set(0, MakeGenome("kept"));
-    slots.Set(1, MakeGenome("gone"));
-    slots.Set(0, "kept");
+    slots.Set(0, MakeGenome("001-kept-x"));
+    slots.Set(1, MakeGenome("001-gone-x"));
+    slots.Set(0, "001-kept-x");
     slots.Clear(1);
     SaveAndLoadTwice();
-    EXPECT_TRUE(HasFile("kept"));
-    EXPECT_FALSE(HasFile("gone"));
+    EXPECT_TRUE(HasFile("001-kept-x"));
+    EXPECT_FALSE(HasFile("001-gone-x"));
 }
 
 TEST_F(GenomeSlotsTest, GetNamesThatAreNotGivenTwice) {

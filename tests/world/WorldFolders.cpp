@@ -66,6 +66,21 @@ TEST_F(WorldFolders, LeaveTheImagesOfTheGameWhereTheyAre) {
     EXPECT_TRUE(Exists("Images/hand.c16"));
 }
 
+// From a stranger: a world that claims to have made them.
+TEST_F(WorldFolders, TakeOnlyGenomesOutOfOtherFolders) {
+    const std::pair<const char*, int32_t> files[] = {
+        {"001-fern-x.gen", GeneticsDirectory}, {"fern.gen", GeneticsDirectory}, {"birds.zlk", BootstrapDirectory}};
+    for (const auto& [name, kind] : files) {
+        const FilePath file(name, kind);
+        game.Write(file.GetFullPath());
+        theWorld->MarkFileForAttic(file);
+    }
+    for (int i = 0; i < 3; ++i) SaveAndLoad();
+    EXPECT_TRUE(IsIn("Attic", "001-fern-x.gen"));
+    EXPECT_TRUE(Exists("Genetics/fern.gen"));
+    EXPECT_TRUE(Exists("Bootstrap/birds.zlk"));
+}
+
 // The list of what scripts have made is younger than some games.
 TEST_F(WorldFolders, TakeOldPhotographsForWhatTheyAre) {
     ASSERT_TRUE(theWorld->Save());

@@ -11,6 +11,12 @@
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
 
+bool IsMoniker(std::string_view name) {
+    constexpr size_t fewestDigits = 3;
+    const size_t length = name.find_first_not_of("0123456789");
+    return length != std::string_view::npos && length >= fewestDigits && name[length] == '-';
+}
+
 std::string MonikerFileName(const std::string& moniker) {
     return moniker + ".gen";
 }

@@ -2,11 +2,14 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 // A moniker is the name of one genome, never given twice: "004-hazy-k3s9a-...". It begins with the generation.
 
 class FilePath;
 
+// Whether it looks like one. Genetics files with other names are those of the game itself.
+bool IsMoniker(std::string_view name);
 std::string MonikerFileName(const std::string& moniker);
 // Where the genetics file is, or where a new one belongs. Empty for no moniker, and for one that would lead out of the
 // directory: monikers come from archives and other machines.
