@@ -36,6 +36,16 @@ TEST_F(MapBarrier, StopsLinesAtWallsAndClosedDoors) {
     }
 }
 
+// From a stranger. The index could also be built for ever.
+TEST_F(MapBarrier, FindsWallsWhoseBoundsAreTurnedRound) {
+    const int32_t metaRoom = AddMetaRoom(0, 0, 1000, 500);
+    AddBox(metaRoom, 100, 0, 300, 100);
+    AddBox(metaRoom, 100, 100, 300, 300);
+    for (const auto& door : map.GetDoors())
+        if (door->start == Vector2{300, 100}) std::swap(door->bounds.top, door->bounds.bottom);
+    EXPECT_NEAR(map.DistanceToFirstBarrier({250, 50}, {350, 350}, 100), 158.114f, 0.001f);
+}
+
 TEST_F(MapBarrier, FollowsLinesAcrossTheSeam) {
     const int32_t metaRoom = AddMetaRoom(1000, 0, 1000, 500);
     const int32_t left = AddBox(metaRoom, 1000, 0, 1005, 500);

@@ -71,8 +71,9 @@ void Map::BuildDoorIndex() {
     doorIndex.cells.clear();
     doorIndex.largeDoors.clear();
     for (const auto& door : doors) {
-        const int32_t firstColumn = FindCell(door->bounds.left), lastColumn = FindCell(door->bounds.right);
-        const int32_t firstRow = FindCell(door->bounds.top), lastRow = FindCell(door->bounds.bottom);
+        // The bounds of a damaged archive may be turned round.
+        const auto [firstColumn, lastColumn] = std::minmax({FindCell(door->bounds.left), FindCell(door->bounds.right)});
+        const auto [firstRow, lastRow] = std::minmax({FindCell(door->bounds.top), FindCell(door->bounds.bottom)});
         if ((int64_t(lastColumn) - firstColumn + 1) * (int64_t(lastRow) - firstRow + 1) > mostCells) {
             doorIndex.largeDoors.push_back(door.get());
             continue;
