@@ -200,6 +200,10 @@ TEST_F(EntityImageArchive, HoldsPixelsOfClonesWithoutTheirFile) {
     const auto reduced = Store(image, Since::AllPixels - 1);
     const uint16_t* const words = reduced->sprite->GetCurrentBitmap()->GetPixels();
     EXPECT_EQ(std::vector(words, words + 3), (std::vector<uint16_t>{0, 0x0821, 0xFFFF}));
+
+    // Where a file has fewer images than there were, the others are empty.
+    image.sprite->gallery->MakeBitmaps(2);
+    EXPECT_EQ(Store(image, QuillarksArchive::CurrentVersion)->sprite->gallery->imageCount, 2u);
 }
 
 TEST_F(EntityImageArchive, ReportsMissingFilesOnceAndKeepsTheirNames) {

@@ -37,7 +37,7 @@ void WriteBitmap(QuillarksArchive& archive, Bitmap& bitmap) {
             for (size_t i = 0; i < count; ++i) archive.Write(Reduce565(pixels[i]));
     } else if (!bitmap.Is32Bit() && bitmap.GetPixels()) {
         archive.WriteBytes(bitmap.GetPixels(), count * sizeof(uint16_t));
-    } else {
+    } else if (count > 0) {
         const std::vector<uint8_t> nothing(count * (is32Bit ? sizeof(uint32_t) : sizeof(uint16_t)));
         archive.WriteBytes(nothing.data(), nothing.size());
     }
