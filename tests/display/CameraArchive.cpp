@@ -1,10 +1,13 @@
 #include <array>
+#include <cstring>
 #include <filesystem>
+#include <limits>
 #include <sstream>
 
 #include "common/Dialect.h"
 #include "persistence/QuillarksArchive.h"
 #include "tests/display/CameraTest.h"
+#include "tests/persistence/ArchiveObjects.h"
 
 namespace {
 
@@ -94,6 +97,45 @@ TEST_F(CameraArchive, RefusesImpossibleSizes) {
     QuillarksArchive reader(stream);
     MainCamera copy;
     EXPECT_THROW(copy.Read(reader), QuillarksArchive::Exception);
+}
+
+// Wherever a damaged record puts the view, and however far it is to move: it moves on from there.
+TEST_F(CameraArchive, BringsTheViewBackFromAnywhere) {
+    class OpenCamera : public MainCamera {
+      public:
+        using MainCamera::Scroll;
+    };
+    Show(round, {2100, 2100});
+    Show(plain, {150, 2200});
+    camera.PanTo({300, 2250});
+    std::stringstream stream;
+    QuillarksArchive writer(stream, QuillarksArchive::CurrentVersion);
+    ASSERT_TRUE(camera.Write(writer));
+    writer.Close();
+    const std::string record = UnpackArchive(stream.str());
+    for (size_t place = sizeof(int32_t); place + sizeof(int32_t) <= record.size(); ++place) {
+        for (const int32_t value : {std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max()}) {
+            std::string damaged = record;
+            std::memcpy(damaged.data() + place, &value, sizeof(value));
+            std::istringstream input(PackArchive(damaged));
+            OpenCamera copy;
+            try {
+                QuillarksArchive reader(input);
+                if (!copy.Read(reader)) continue;
+            } catch (const QuillarksArchive::Exception&) {
+                continue;
+            }
+            copy.SetDisabled(false);
+            for (int i = 0; i < 3; ++i) {
+                copy.Scroll({}, true, 50);
+                copy.Update(50, true, true);
+            }
+            copy.PanTo({100, 2100});
+            copy.Update(50, true, true);
+            const Rect& view = copy.GetViewRect();
+            EXPECT_TRUE(view.left <= view.right && view.top <= view.bottom) << place << " " << value;
+        }
+    }
 }
 
 }  // namespace

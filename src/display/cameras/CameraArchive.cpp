@@ -17,6 +17,8 @@
 namespace {
 
 constexpr int32_t longestSide = 16384;
+// No view can lie farther out, and no way from there to anywhere else overflows.
+constexpr int32_t farthest = 1 << 29;
 
 bool HasPlainBackground(const QuillarksArchive& archive) {
     return myDialect == Dialect::Brinelings && archive.GetVersion() < Since::NoBrinelingsForm;
@@ -26,6 +28,17 @@ bool HasPlainBackground(const QuillarksArchive& archive) {
 Size ReadSize(QuillarksArchive& archive) {
     const auto size = archive.Get<Size>();
     return {std::clamp(size.width, -1, longestSide), std::clamp(size.height, -1, longestSide)};
+}
+
+Point ReadPoint(QuillarksArchive& archive, int32_t limit = farthest) {
+    const auto point = archive.Get<Point>();
+    return {std::clamp(point.x, -limit, limit), std::clamp(point.y, -limit, limit)};
+}
+
+Rect ReadRect(QuillarksArchive& archive) {
+    const Point first = ReadPoint(archive);
+    const Point last = ReadPoint(archive);
+    return {first.x, first.y, last.x, last.y};
 }
 
 const PersistentObject* GetPointerImage() {
@@ -45,7 +58,7 @@ void Camera::WriteBackground(QuillarksArchive& archive, const BackgroundLayer& l
 
 void Camera::ReadBackground(QuillarksArchive& archive, BackgroundLayer& layer, FilePath& file) {
     archive.Read(layer.view);
-    archive.Read(layer.origin);
+    layer.origin = ReadPoint(archive);
     archive.Get<Size>();  // tiles
     storedBackgroundSize = ReadSize(archive);
     FilePath stored;
@@ -126,13 +139,13 @@ bool Camera::Read(QuillarksArchive& archive) {
     sprite->handler.hidesCameraShy = hidesCameraShy;
     if (hasOldStart && isMossbrook) archive.Get<int32_t>();
     panning = {};
-    archive.Read(panning.velocity);
-    archive.Read(panning.remaining);
-    archive.Read(panning.travelled);
+    panning.velocity = ReadPoint(archive);
+    panning.remaining = ReadPoint(archive);
+    panning.travelled = ReadPoint(archive);
     archive.Read(panning.spare);
     viewSize = maximumSize = ReadSize(archive);
-    archive.Read(viewRect);
-    archive.Read(position);
+    viewRect = ReadRect(archive);
+    position = ReadPoint(archive);
     archive.Read(trackedAgent);
     archive.Read(tracking.percentages);
     archive.Read(tracking.style);
@@ -144,9 +157,9 @@ bool Camera::Read(QuillarksArchive& archive) {
     archive.Read(dragAnchor);
     archive.SkipObject<EntityImage>();  // the pointer's image, which the pointer has itself
     scrolling = {};
-    archive.Read(scrolling.speed);
-    archive.Read(scrolling.stepIndex);
-    archive.Read(scrolling.direction);
+    scrolling.speed = ReadPoint(archive);
+    scrolling.stepIndex = ReadPoint(archive);
+    scrolling.direction = ReadPoint(archive, 1);
     archive.Read(backgroundPending);
     archive.Read(frozen);
 
@@ -208,7 +221,7 @@ bool RemoteCamera::Write(QuillarksArchive& archive) const {
 bool RemoteCamera::Read(QuillarksArchive& archive) {
     if (!Camera::Read(archive)) return false;
     pictureSize = ReadSize(archive);
-    sprite->SetBound(archive.Get<Rect>());
+    sprite->SetBound(ReadRect(archive));
     archive.Read(sprite->plane);
     archive.Get<Vector2>();  // the scale, which follows from the sizes
     MoveTo(position);
