@@ -1,15 +1,20 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 #include <filesystem>
 #include <memory>
+#include <sstream>
 
 #include "common/Catalogue.h"
 #include "common/Random.h"
 #include "creature/AgentCategories.h"
 #include "creature/brain/Brain.h"
 #include "creature/brain/Lobe.h"
+#include "creature/brain/Tract.h"
 #include "creature/genome/Genome.h"
+#include "persistence/QuillarksArchive.h"
 #include "platform/Process.h"
 
 namespace {
@@ -96,4 +101,27 @@ TEST_F(MeadlingMind, LearnsFromPraiseAndBlame) {
     // What it knows of other things stays.
     Update(Hungry, 20);
     EXPECT_TRUE(Does(Eat, Berry));
+}
+
+// From a stranger: what is no number would spread from rule to rule, and the creature would never decide anything
+// again.
+TEST_F(MeadlingMind, GetsOverWhatIsNoNumber) {
+    const float none = std::nanf("");
+    for (Lobe* const lobe : brain->GetLobes()) {
+        for (Neuron& neuron : lobe->neurons) neuron.states.fill(none);
+        std::ranges::fill(lobe->inputs, none);
+    }
+    for (Tract* const tract : brain->GetTracts()) tract->dendrites.front().weights.fill(none);
+    std::stringstream stream;
+    QuillarksArchive writer(stream, QuillarksArchive::CurrentVersion);
+    ASSERT_TRUE(brain->Write(writer));
+    writer.Close();
+    QuillarksArchive reader(stream);
+    brain = std::make_unique<Brain>();
+    ASSERT_TRUE(brain->Read(reader));
+    brain->SetChemicals(chemicals.data());
+    Update(Hungry, 20);
+    EXPECT_TRUE(Does(Eat, Berry));
+    Update(Bored, 20);
+    EXPECT_TRUE(Does(Push, Toy));
 }

@@ -69,6 +69,7 @@ bool Lobe::Read(QuillarksArchive& archive) {
     for (Neuron& neuron : neurons) {
         archive.Read(neuron.id);
         for (float& state : neuron.states) archive.ReadFloatRefTarget(state);
+        KeepNumbers(neuron.states);
     }
     for (int32_t* const value : {&x, &y, &width, &height, &red, &green, &blue}) archive.Read(*value);
     archive.CheckRange(int64_t(width) * height == count);
@@ -76,6 +77,7 @@ bool Lobe::Read(QuillarksArchive& archive) {
     name.back() = 0;
     inputs.resize(size_t(count));
     archive.ReadBytes(inputs.data(), inputs.size() * sizeof(float));
+    KeepNumbers(inputs);
     Elect(HasNeuron(spare) ? spare : 0);
     return true;
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <cstdint>
+#include <span>
 
 #include "persistence/PersistentObject.h"
 
@@ -9,6 +11,12 @@ class Genome;
 
 // The states of a neuron, or the weights of a dendrite.
 using StateVariables = std::array<float, 8>;
+
+// What is no number, or without end, would spread from rule to rule and stay.
+inline void KeepNumbers(std::span<float> values) {
+    for (float& value : values)
+        if (!std::isfinite(value)) value = 0;
+}
 
 // How a chemical that stands for reward, or for punishment, changes the weights of a tract.
 struct ReinforcementDetails {

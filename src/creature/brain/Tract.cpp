@@ -192,6 +192,7 @@ bool Tract::Read(QuillarksArchive& archive) {
     };
     for (Dendrite& dendrite : dendrites) {
         archive.Read(dendrite.weights);
+        KeepNumbers(dendrite.weights);
         archive.Read(dendrite.id);
         dendrite.source = readNeuron(source);
         dendrite.destination = readNeuron(destination);
