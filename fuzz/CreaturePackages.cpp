@@ -75,7 +75,7 @@ std::vector<std::string> MakeSeeds() {
     GenomeSlots& slots = creature.AsAgent().GetGenomeSlots();
     slots.Cross(1, slots, 0, slots, 0, 0, 0, 0, 0, true);
     theWorld->GetHistories().GetHistory(creatureName).events[0].photo = "door";
-    CreatureExport{.path = GetPackageDirectory() + "seed.creature"}.Run(creature);
+    CreatureExport{.type = {}, .path = GetPackageDirectory() + "seed.creature"}.Run(creature);
     packages.Refresh();
     std::string seed;
     for (const std::string type : {"EXPC", "GLST", "GENE", "PHOT", "CREA"}) {
