@@ -80,7 +80,7 @@ void World::BringBackFile(const FilePath& file) {
 // So that the next load knows them, should this world never be saved.
 void World::WriteBasementList() const {
     std::ostringstream bytes;
-    QuillarksArchive archive(bytes, QuillarksArchive::CompatibleVersion);
+    QuillarksArchive archive(bytes, QuillarksArchive::CurrentVersion);
     archive.Write(filesCreated);
     archive.Write(name);
     archive.Close();
@@ -96,7 +96,10 @@ void World::SendStrayFilesToBasement() {
             QuillarksArchive archive(input);
             archive.Read(files);
             // Who copies a world while it runs copies its list as well. But the files are needed where they were made.
-            if (strcasecmp(archive.Get<std::string>().c_str(), name.c_str()) != 0) files.clear();
+            // Earlier lists have no name.
+            if (archive.GetVersion() > QuillarksArchive::CompatibleVersion &&
+                strcasecmp(archive.Get<std::string>().c_str(), name.c_str()) != 0)
+                files.clear();
         } catch (const BasicException& error) {
             FlightRecorder::Log(FlightRecorder::Error, "List of new files of world '%s': %s", name, error.what());
         }
