@@ -242,7 +242,7 @@ std::optional<FileInfo> GetFileInfo(std::string_view path) {
 std::optional<std::vector<DirectoryEntry>> ListDirectory(std::string_view directory, std::string_view pattern) {
     std::string parent = WithSlashes(directory);
     struct stat state;
-    if (parent.empty()) parent = ".";
+    if (parent.empty()) parent += '.';
     if (!Locate(parent, state)) return std::nullopt;
     const auto listing = GetListing(parent, state);
     if (!listing) return std::nullopt;
