@@ -217,7 +217,6 @@ TEST_F(CreatureTravel, LosesNobodyWhenAFileCannotBeWritten) {
     EXPECT_EQ(Export(), "0");
 }
 
-// Its own script goes on to its end.
 // Half a package would have taken the creature's name for good.
 TEST_F(CreatureTravel, LeavesNothingOfAnExportThatWasCutOff) {
     const pid_t child = fork();
@@ -236,6 +235,7 @@ TEST_F(CreatureTravel, LeavesNothingOfAnExportThatWasCutOff) {
     EXPECT_EQ(Export(), "0");
 }
 
+// Its own script goes on to its end.
 TEST_F(CreatureTravel, LetsCreaturesExportThemselves) {
     Install(1000, "inst setv va00 pray expo \"EXPC\" testnote va00 stop", creature.AsAgent().GetClassifier());
     Start(creature.AsAgent(), 1000);
