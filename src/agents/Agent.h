@@ -536,12 +536,23 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // Takes back what the agent has registered with a room.
     void RevokeEmission();
 
-    // Parts of the saved form.
+    // AgentArchive.cpp: what is stored, and what of it is more than a field.
+    template <typename Self, typename Walk>
+    static void ListFields(Self& agent, Walk& walk);
+    void WriteGarbageMark(QuillarksArchive& archive) const;
+    void ReadGarbageMark(QuillarksArchive& archive);
     void WriteEmission(QuillarksArchive& archive) const;
     void ReadEmission(QuillarksArchive& archive);
-    bool ReadMachines(QuillarksArchive& archive);
-    bool ReadVoice(QuillarksArchive& archive);
-    void ReadLateState(QuillarksArchive& archive);
+    bool EmitsNewProperty() const;
+    void WriteScripts(QuillarksArchive& archive) const;
+    void ReadScripts(QuillarksArchive& archive);
+    void ReadMachines(QuillarksArchive& archive);
+    bool HoldsNewValues() const;
+    void WriteNature(QuillarksArchive& archive) const;
+    void ReadNature(QuillarksArchive& archive);
+    void WriteSoundName(QuillarksArchive& archive) const;
+    void ReadSoundName(QuillarksArchive& archive);
+    bool HasLongSoundName() const;
 
     // The room of the centre, as long as neither the centre nor the map changes. Stamp 0 asks for a new search.
     struct RoomCache {

@@ -156,12 +156,12 @@ const Vector2* Agent::FindHandlePoint(const std::vector<Vector2>& points, int32_
 }
 
 int32_t Agent::GetCarriedPlane() const {
-    return image ? WrappingSubtract(image->plane, 1) : -1;
+    return image ? WrappingSubtract(image->GetPlane(), 1) : -1;
 }
 
 void Agent::AddDefaultHandlePoints() {
     const EntityImage* const main = GetMainImage();
-    const Gallery* const gallery = main && main->sprite ? main->sprite->gallery.get() : nullptr;
+    const Gallery* const gallery = main ? main->sprite->gallery.get() : nullptr;
     if (!gallery) return;
     // Scripts may ask for more images than there are. Nobody knows yet how many a whole picture will be cut into, but
     // no sprite file holds more than these.

@@ -94,10 +94,11 @@ bool Agent::HitTest(Vector2 point, bool precise) const {
     point = WrapPointToAgent(point);
     const Point pixel = {RoundToInteger(point.x), RoundToInteger(point.y)};
     FloatRect body = {position.x, position.y, position.x + width, position.y + height};
-    if (const DrawOptions* const options = image && image->sprite ? &image->sprite->options : nullptr) {
-        const bool isTurned = options->GetAngle() != 0;
-        if (precise && options->pivoted && isTurned) return !image->IsPixelTransparent(pixel);
-        if (isTurned || options->scaled || options->sized || options->outlined || options->shadowed) {
+    if (image) {
+        const Look& look = image->GetLook();
+        const bool isTurned = look.GetAngle() != 0;
+        if (precise && look.pivoted && isTurned) return !image->IsPixelTransparent(pixel);
+        if (isTurned || look.scaled || look.sized || look.outlined || look.shadowed) {
             const Rect drawn = image->sprite->GetBound();
             body = {float(drawn.left), float(drawn.top), float(drawn.right - 1), float(drawn.bottom - 1)};
         }

@@ -182,7 +182,7 @@ void Agent::ScaleOwnImage(int32_t pose, float factor) {
     if (pose != -1) return image->SetScale(factor, factor > 0);
     CloneImage(false);
     image->animationLength = 0;
-    Gallery* const gallery = image->sprite ? image->sprite->gallery.get() : nullptr;
+    Gallery* const gallery = image->sprite->gallery.get();
     if (!gallery || gallery->kind == Gallery::BackgroundTiles) return;
     for (Bitmap& bitmap : gallery->GetBitmaps()) ResampleBitmap(bitmap, factor);
     image->UpdateImage();
@@ -198,7 +198,7 @@ void Agent::SetShader(const std::string& name, const ShaderParameters& parameter
 std::string Agent::GetShader(int32_t part) const {
     const EntityImage* const found =
         part == EveryPart ? FindFirstImage([](const EntityImage&) { return true; }) : FindImage(part);
-    return found ? found->shaderName : std::string();
+    return found ? found->GetLook().shader.name : std::string();
 }
 
 void Agent::SetShaderBleed(const ShaderBleed& bleed, int32_t part) {
@@ -214,9 +214,7 @@ int32_t Agent::GetShaderBleed(int32_t part) const {
 }
 
 void Agent::UpdateShaders() {
-    ChangeImages(EveryPart, Reach::ImagesAndFronts, [](EntityImage& each) {
-        if (!each.shaderName.empty()) each.ApplyShader();
-    });
+    ChangeImages(EveryPart, Reach::ImagesAndFronts, [](EntityImage& each) { each.sprite->ApplyShader(); });
 }
 
 // --- Mirrors, transparent pixels and lines ---

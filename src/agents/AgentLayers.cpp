@@ -79,7 +79,7 @@ int32_t Agent::GetPlane(int32_t part) const {
     const EntityImage* const main = FindImage(0);
     const EntityImage* const found = FindImage(part);
     if (!found) return 0;
-    return !main || found == main ? found->plane : WrappingSubtract(found->plane, main->plane);
+    return !main || found == main ? found->GetPlane() : WrappingSubtract(found->GetPlane(), main->GetPlane());
 }
 
 void Agent::SetPlane(int32_t plane, int32_t) {

@@ -10,6 +10,7 @@ class QuillarksArchive;
 // angle from 0 up to a whole turn.
 struct Heading {
     void Set(float radians);
+    bool operator==(const Heading&) const = default;
 
     float angle = 0;
     Vector2 direction = {-4.371139e-8f, -1};
@@ -27,6 +28,7 @@ struct MotionRecord {
 
     void Write(QuillarksArchive& archive) const;
     void Read(QuillarksArchive& archive);
+    bool operator==(const MotionRecord&) const = default;
 
     Heading angularVelocity;     // in a tick; above half a turn it turns the other way
     float sidewaysVelocity = 0;  // to the left

@@ -46,10 +46,10 @@ TEST_F(CameraParts, FollowTheirAgent) {
     EXPECT_EQ(part.image->position.x, 12) << "both rounded";
     EXPECT_EQ(GetPicture(part).bound, (Rect{11, 0, 31, 30})) << "their sum rounded, and no higher than the view";
     panel.SetPlane(500, 0);
-    EXPECT_EQ(part.image->plane, 505);
+    EXPECT_EQ(part.image->GetPlane(), 505);
     EXPECT_EQ(GetPicture(part).plane, 505);
     panel.SetDrawingLayer(1);
-    EXPECT_EQ(part.image->floating, 1);
+    EXPECT_EQ(part.image->sprite->floating, 1);
     EXPECT_EQ(GetPicture(part).floating, 1);
 
     EXPECT_EQ(panel.GetPartCamera(2), part.GetCamera());

@@ -50,7 +50,7 @@ TEST_F(CompoundAgents, PlaceTheirParts) {
     house.MoveTo({200, 100});
     EXPECT_EQ(house.GetPart(3)->image->position, (Point{205, 106}));
     house.SetPlane(500, 0);
-    EXPECT_EQ(house.GetPart(3)->image->plane, 510);
+    EXPECT_EQ(house.GetPart(3)->image->GetPlane(), 510);
     EXPECT_EQ(house.GetPlane(3), 10);
     house.ApplyPlane(700);
     EXPECT_EQ(house.GetStoredPlane(), 500);
@@ -72,8 +72,8 @@ TEST_F(CompoundAgents, CombineMirrorsAndEffects) {
     AddPart(house, 2, {}, 1);
     house.GetPart(2)->mirrored = true;
     house.SetMirrored(true);
-    EXPECT_TRUE(house.GetPart(0)->image->sprite->mirrored);
-    EXPECT_FALSE(house.GetPart(2)->image->sprite->mirrored);
+    EXPECT_TRUE(house.GetPart(0)->image->sprite->look.mirror);
+    EXPECT_FALSE(house.GetPart(2)->image->sprite->look.mirror);
     EXPECT_EQ(Ask(made, "part -1 rota 370 part 2 outv rota"), "10");
     EXPECT_EQ(Ask(made, "part 0 scle 2 1 part -1 outv scle part -2 outv scle"), "2.0000001.000000");
     EXPECT_TRUE(house.IsAnimationOver(77));
@@ -92,7 +92,7 @@ TEST_F(CompoundAgents, ComeBackFromAnArchive) {
     EXPECT_FALSE(read.GetPart(2));
     EXPECT_EQ(read.GetPart(3)->offset, (Vector2{4, 5}));
     EXPECT_EQ(read.GetPart(3)->agent, &read);
-    EXPECT_TRUE(read.GetPart(3)->image->sprite->flipped);
+    EXPECT_TRUE(read.GetPart(3)->image->sprite->look.flip);
     GetAgentManager().KillAgent(made);
     EXPECT_FALSE(made.IsValid());
 }
@@ -155,7 +155,7 @@ TEST_F(Vehicles, PassThingsOnOnlySoFar) {
     second.carrier = made;
     lift.movementStatus = second.movementStatus = Agent::InVehicle;
     lift.SetCameraShy(true);
-    EXPECT_TRUE(second.GetMainImage()->cameraShy);
+    EXPECT_TRUE(second.GetMainImage()->sprite->cameraShy);
     lift.SetPlane(7, 0);
     lift.RefreshDrawingLayer();
 

@@ -30,20 +30,20 @@ TEST_F(InterfaceParts, DrawOnASurfaceInFrontOfTheirImage) {
     EXPECT_EQ(part.image->position.x, 0) << "both rounded, to the even neighbour";
     EXPECT_EQ(surface.position.x, 1) << "their sum rounded";
     panel.SetPlane(500, 0);
-    EXPECT_EQ(surface.plane, 501);
+    EXPECT_EQ(surface.GetPlane(), 501);
 
     panel.SetMirrored(true);
-    EXPECT_TRUE(surface.sprite->mirrored);
+    EXPECT_TRUE(surface.sprite->look.mirror);
     panel.SetMirrored(false);
-    EXPECT_FALSE(surface.sprite->mirrored);
+    EXPECT_FALSE(surface.sprite->look.mirror);
     Ask(made, "part 1 scle 2 1 rota 90");
-    EXPECT_EQ(surface.sprite->options.scale, 2);
-    EXPECT_EQ(surface.sprite->options.rotation, 90);
+    EXPECT_EQ(surface.sprite->look.scale, 2);
+    EXPECT_EQ(surface.sprite->look.rotation, 90);
     EXPECT_EQ(surface.sprite->GetBound().bottom - surface.sprite->GetBound().top, 121);
     panel.SetShader("glow", {}, 1);
-    EXPECT_EQ(surface.shaderName, "glow");
+    EXPECT_EQ(surface.GetLook().shader.name, "glow");
     panel.SetShader("", {}, 1);
-    EXPECT_EQ(surface.shaderName, "");
+    EXPECT_EQ(surface.GetLook().shader.name, "");
 
     panel.Hide();
     EXPECT_FALSE(surface.linked);

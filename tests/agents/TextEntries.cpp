@@ -134,7 +134,7 @@ TEST_F(TextEntries, HaveACursorWhileTheyHaveTheFocus) {
     UIText& other = Add(2, Make(0));
     TranslatedCharTarget::SetFocus(&other);
     EXPECT_EQ(entry.GetCursorImage(), nullptr);
-    EXPECT_EQ(other.GetCursorImage()->plane, other.GetSurfaceImage()->plane + 1);
+    EXPECT_EQ(other.GetCursorImage()->GetPlane(), other.GetSurfaceImage()->GetPlane() + 1);
     panel.RemovePart(2);
     EXPECT_EQ(TranslatedCharTarget::GetFocus(), nullptr);
 
@@ -159,7 +159,7 @@ TEST_F(TextEntries, TurnTheCursorWithThePart) {
     Ask(made, "part 1 rota 0");
     panel.SetMirrored(true);
     EXPECT_EQ(GetCursor(), (Point{100 + 59 - 10, 100}));
-    EXPECT_TRUE(entry.GetCursorImage()->sprite->mirrored);
+    EXPECT_TRUE(entry.GetCursorImage()->sprite->look.mirror);
     entry.format.justification = TextFormat::Bottom;
     entry.Redraw();
     panel.MoveTo({0, 0});

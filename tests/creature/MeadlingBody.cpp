@@ -63,6 +63,13 @@ TEST_F(MeadlingBody, WalksWhereItLooks) {
     EXPECT_NEAR(Get().GetDownFoot().y, 800, 1);
 }
 
+// Others can take it in then, whatever program they play with.
+TEST_F(MeadlingBody, IsExportedInTheCompatibleVersion) {
+    EXPECT_FALSE(Get().NeedsExtendedFormat());
+    Get().threat = 1;
+    EXPECT_TRUE(Get().NeedsExtendedFormat());
+}
+
 TEST_F(MeadlingBody, GoesToAThingAndTouchesIt) {
     for (const float place : {1300.0f, 700.0f}) {
         agent.MoveTo({place, 780});

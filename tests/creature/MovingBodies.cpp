@@ -156,7 +156,7 @@ TEST_F(MovingBodies, MayCarryOneAnother) {
     creature.carried = other.GetSelfHandle();
     other.carried = held;
     creature.SetPlane(1500, 0);
-    EXPECT_EQ(other.GetMainImage()->plane, 1500);
+    EXPECT_EQ(other.GetMainImage()->GetPlane(), 1500);
     creature.carried.Clear();
     other.carried.Clear();
 }

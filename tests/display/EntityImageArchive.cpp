@@ -104,8 +104,8 @@ TEST_F(EntityImageArchive, HoldsTheWholeImage) {
     image.SetShadow(3, {4, -5}, true);
     ShaderParameters parameters{};
     parameters[63] = 0.5f;
-    image.shaderBleed = {1, 2, 3, 4};
     image.SetShader("glow", parameters);
+    image.SetShaderBleed({1, 2, 3, 4});
 
     const auto copy = Store(image, QuillarksArchive::CurrentVersion);
     EXPECT_EQ(copy->galleryName, image.galleryName);
@@ -119,17 +119,11 @@ TEST_F(EntityImageArchive, HoldsTheWholeImage) {
     copy->StepAnimation();
     EXPECT_EQ(copy->currentImage, 4u);
     EXPECT_TRUE(copy->SetOverlayImage(2, 1, 3));
-    EXPECT_EQ(copy->sprite->alphaValue, 50);
     EXPECT_EQ(copy->tint, image.tint);
-    EXPECT_TRUE(copy->sprite->tinted);
-    EXPECT_EQ(copy->sprite->options.scale, 1.5f);
-    EXPECT_EQ(copy->sprite->options.rotation, 90);
-    EXPECT_EQ(copy->sprite->options.pivotY, 2);
-    EXPECT_EQ(copy->sprite->options.outlineRadius, 6);
-    EXPECT_EQ(copy->sprite->options.shadowOffsetY, -5);
-    EXPECT_EQ(copy->sprite->GetShaderName(), "glow");
-    EXPECT_EQ(copy->shaderParameters, image.shaderParameters);
-    EXPECT_EQ(copy->shaderBleed, image.shaderBleed);
+    EXPECT_FALSE(copy->sprite->tint.neutral);
+    EXPECT_EQ(copy->GetLook().shadowOffsetY, -5);
+    EXPECT_EQ(copy->GetLook().shader.parameters, parameters);
+    EXPECT_TRUE(copy->GetLook() == image.GetLook());
 }
 
 // Worlds were lost to one script that had divided by nearly nothing.
@@ -137,12 +131,12 @@ TEST_F(EntityImageArchive, OutlivesAScaleThatIsNoNumber) {
     EntityImage image(WriteSprites("door.s16"), 0, 0, {}, 2, 0);
     for (const float factor : {std::numeric_limits<float>::infinity(), std::nanf("")}) {
         image.SetScale(factor, true);
-        EXPECT_FALSE(image.sprite->options.scaled);
-        EXPECT_FALSE(Store(image, QuillarksArchive::CurrentVersion)->sprite->options.scaled);
+        EXPECT_FALSE(image.sprite->look.scaled);
+        EXPECT_FALSE(Store(image, QuillarksArchive::CurrentVersion)->sprite->look.scaled);
         // As older programs have written it.
-        image.scaled = image.sprite->options.scaled = true;
-        image.sprite->options.scale = factor;
-        EXPECT_FALSE(Store(image, QuillarksArchive::CurrentVersion)->sprite->options.scaled);
+        image.sprite->look.scaled = true;
+        image.sprite->look.scale = factor;
+        EXPECT_FALSE(Store(image, QuillarksArchive::CurrentVersion)->sprite->look.scaled);
     }
 }
 
@@ -157,7 +151,7 @@ TEST_F(EntityImageArchive, ReadsWhatItWritesInEveryVersionAndDialect) {
         EXPECT_TRUE(clone.ShowPose(1));
         for (int32_t version = QuillarksArchive::CompatibleVersion; version <= QuillarksArchive::CurrentVersion;
              ++version) {
-            EXPECT_EQ(Store(image, version)->sprite->options.sized,
+            EXPECT_EQ(Store(image, version)->sprite->look.sized,
                       dialect == Dialect::Brinelings || version >= Since::Effects)
                 << version;
             const auto copy = Store(clone, version);
@@ -250,9 +244,31 @@ TEST_F(EntityImageArchive, ReadsOldRecords) {
         if (version < Since::Oldest) continue;
         EXPECT_EQ(reader.Get<int32_t>(), 4711) << version;
         EXPECT_EQ(image.position, (Point{7, 8}));
-        EXPECT_EQ(image.alphaValue, version >= Since::PresentAlpha ? 99 : 0);
+        EXPECT_EQ(image.GetLook().transparency, version >= Since::PresentAlpha ? 99 : 0);
         EXPECT_EQ(image.imageSize.width, version < Since::OwnPixels ? 2 : 4);
         EXPECT_EQ(image.GetBaseImage(), version < Since::OwnPixels ? 6u : 1u);
+    }
+}
+
+// They had one effect for each image, by its number.
+TEST_F(EntityImageArchive, KeepsTheTransparencyOfBrinelings) {
+    myDialect = Dialect::Brinelings;
+    std::stringstream stream;
+    QuillarksArchive writer(stream, Since::PresentAlpha);
+    WriteOldRecord(writer, WriteSprites("door.s16"), true);
+    for (const int32_t number : {1, 101, 0, 0}) writer.Write(number);  // there is one: alpha
+    writer.Write(1.0f);
+    for (const int16_t number : {100, 0}) writer.Write(number);
+    writer.Write(Point{});
+    for (const int16_t number : {0, 0}) writer.Write(number);
+    writer.Close();
+    QuillarksArchive reader(stream);
+    EntityImage image;
+    ASSERT_TRUE(image.Read(reader));
+    const auto copy = Store(image, QuillarksArchive::CurrentVersion);
+    for (const EntityImage* const each : std::initializer_list<const EntityImage*>{&image, copy.get()}) {
+        EXPECT_TRUE(each->GetLook().faded);
+        EXPECT_EQ(each->GetLook().transparency, 100);
     }
 }
 

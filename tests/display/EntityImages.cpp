@@ -170,7 +170,7 @@ TEST_F(EntityImages, PutImagesOfFurtherGalleriesOnTop) {
     EXPECT_TRUE(layer.shown);
     EXPECT_EQ(layer.bitmap->GetWidth(), 11);
     EXPECT_EQ(image.imageSize.width, 10);
-    EXPECT_TRUE(image.HasDrawingEffects());
+    EXPECT_TRUE(image.NeedsExtendedFormat());
     image.SetOverlayGallery(WriteSprites("hat.s16", 1), 7);
     EXPECT_EQ(layer.bitmap, nullptr);
     image.SetOverlayImage(-1, 0, 0);
@@ -179,7 +179,6 @@ TEST_F(EntityImages, PutImagesOfFurtherGalleriesOnTop) {
 
 TEST_F(EntityImages, DoWithoutAGallery) {
     EntityImage image({}, 0, 5, {1, 2}, 0, 0);
-    EXPECT_EQ(image.sprite, nullptr);
     image.SetPosition({3, 4});
     image.SetPlane(6);
     image.SetFloating(1);
@@ -192,15 +191,12 @@ TEST_F(EntityImages, DoWithoutAGallery) {
     image.SetOutline(1, 2, 3, 4);
     image.ClearOutline();
     image.ApplyTint();
-    image.ApplyShader();
+    image.SetShader("glow", std::nullopt);
     image.SetBlockSize({1, 1});
-    image.SetOverlayGallery(WriteSprites("coat.s16", 2), 0);
     image.UpdateImage();
     EXPECT_FALSE(image.ShowPose(0));
     EXPECT_FALSE(image.SetBase(0));
-    EXPECT_FALSE(image.SetOverlayImage(0, 0, 0));
     EXPECT_TRUE(image.IsPixelTransparent({3, 4}));
-    EXPECT_FALSE(image.HasDrawingEffects());
 }
 
 TEST_F(EntityImages, HaveATintOnlyWhenItChangesSomething) {
@@ -208,10 +204,10 @@ TEST_F(EntityImages, HaveATintOnlyWhenItChangesSomething) {
     image.tinted = true;
     image.tint = {128, 128, 128, 128, 128};
     image.ApplyTint();
-    EXPECT_FALSE(image.sprite->tinted);
+    EXPECT_TRUE(image.sprite->tint.neutral);
     image.tint.rotation = 100;
     image.ApplyTint();
-    EXPECT_TRUE(image.sprite->tinted);
+    EXPECT_FALSE(image.sprite->tint.neutral);
     EXPECT_EQ(image.sprite->tint.rotationFactor, 28);
 }
 
@@ -262,5 +258,5 @@ TEST_F(EntityImages, OfTheirOwnStartAtTheImagesCopied) {
     image.tinted = true;
     image.tint = {0, 0, 0, 0, 0};
     image.ApplyTint();
-    EXPECT_FALSE(image.sprite->tinted);
+    EXPECT_TRUE(image.sprite->tint.neutral);
 }

@@ -37,14 +37,14 @@ TEST(Sprites, HaveBoundsAsTheyAreDrawn) {
     };
     for (const auto& [what, options, bound, whole] : cases) {
         Sprite sprite;
-        sprite.options = options;
+        sprite.look = {options, {}};
         sprite.SetBound(FrameAt({100, 50}, {20, 10}));
         EXPECT_EQ(sprite.bound, bound) << what;
         EXPECT_EQ(sprite.GetBound(), whole) << what;
     }
     // Beyond all measure.
     Sprite sprite;
-    sprite.options = {.scaled = true, .scale = 1e30f, .outlined = true};
+    sprite.look = {{.scaled = true, .scale = 1e30f, .outlined = true}, {}};
     sprite.SetBound(FrameAt({2147483000, -2147483648}, {20, 10}));
     EXPECT_LT(sprite.GetBound().left, sprite.GetBound().right);
 }
@@ -75,12 +75,13 @@ TEST_F(SpritesOnScreen, StayInTheirBounds) {
     for (const bool pivoted : {false, true}) {
         for (const float scale : {1.0f, 3.0f}) {
             for (uint16_t rotation = 0; rotation <= 360; rotation += 15) {
-                sprite.options = {.scaled = true,
-                                  .scale = scale,
-                                  .rotation = rotation,
-                                  .pivoted = pivoted,
-                                  .pivotX = 4.5f,
-                                  .pivotY = 3.5f};
+                sprite.look = {{.scaled = true,
+                                .scale = scale,
+                                .rotation = rotation,
+                                .pivoted = pivoted,
+                                .pivotX = 4.5f,
+                                .pivotY = 3.5f},
+                               {}};
                 Place(sprite, {26, 27});
                 const Rows picture = DrawAlone(Screen, sprite);
                 const Rect bound = sprite.GetBound();
@@ -106,11 +107,11 @@ TEST_F(SpritesOnScreen, HaveLayersThatMirrorAndFade) {
     sprite.layers[0].bitmap = Share({"rg", "by"});
     sprite.layers[2].bitmap = Share({"w.", ".."});
     EXPECT_THAT(DrawAlone({2, 2}, sprite), ElementsAre("wg", "by"));
-    sprite.SetMirrored(true);
+    sprite.look.mirror = true;
     EXPECT_THAT(DrawAlone({2, 2}, sprite), ElementsAre("gw", "yb"));
-    sprite.SetFlipped(true);
+    sprite.look.flip = true;
     EXPECT_THAT(DrawAlone({2, 2}, sprite), ElementsAre("yb", "gw"));
-    sprite.SetMirrored(false);
+    sprite.look.mirror = false;
     EXPECT_THAT(DrawAlone({2, 2}, sprite), ElementsAre("by", "wg"));
     sprite.ShowLayer(0);
     EXPECT_THAT(DrawAlone({2, 2}, sprite), ElementsAre("by", "rg"));
@@ -118,13 +119,13 @@ TEST_F(SpritesOnScreen, HaveLayersThatMirrorAndFade) {
     EXPECT_THAT(DrawAlone({2, 2}, sprite), ElementsAre("by", "wg"));
 
     // Turned over, it fades only together with other effects.
-    sprite.alphaEnabled = true;
-    sprite.alphaValue = 256;
+    sprite.look.faded = true;
+    sprite.look.transparency = 256;
     EXPECT_THAT(DrawAlone({2, 2}, sprite), ElementsAre("by", "wg"));
-    sprite.options.rotation = 360;
+    sprite.look.rotation = 360;
     EXPECT_THAT(DrawAlone({2, 2}, sprite), ElementsAre("kk", "kk"));
-    sprite.options.rotation = 0;
-    sprite.SetFlipped(false);
+    sprite.look.rotation = 0;
+    sprite.look.flip = false;
     EXPECT_THAT(DrawAlone({2, 2}, sprite), ElementsAre("kk", "kk"));
 }
 
@@ -271,33 +272,38 @@ TEST(Sprites, GoThroughShaders) {
             return std::exchange(engine.log, "");
         };
         sprite.layers[0].bitmap = MakeImage({"rrrr"});
-        sprite.SetShader("Glow", ShaderParameters{7});
-        sprite.tinted = true;
+        const auto setShader = [&sprite](const AppliedShader& shader) {
+            sprite.look.shader = shader;
+            sprite.ApplyShader();
+        };
+        setShader({"Glow", ShaderParameters{7}});
+        sprite.tint.neutral = false;
         EXPECT_EQ(draw(), "tGlow7(.)T");
         sprite.layers[3].bitmap = MakeImage({"ggggg"});
         EXPECT_EQ(draw(), "[5..t]T");
-        sprite.options.rotation = 1;
+        sprite.look.rotation = 1;
         EXPECT_EQ(draw(), "[5o..t]T");
         engine.hasGroups = false;
         EXPECT_EQ(draw(), "tGlow7(..)T");
 
-        sprite.options.rotation = 0;
-        sprite.options.scaled = true;
-        sprite.options.scale = 2;
+        sprite.look.rotation = 0;
+        sprite.look.scaled = true;
+        sprite.look.scale = 2;
         sprite.SetBound({100, 100, 104, 101});
         EXPECT_EQ(sprite.bound, (Rect{98, 99, 107, 102}));
         EXPECT_EQ(sprite.GetBound(), (Rect{80, 96, 112, 111}));  // nine pixels stand for four
-        sprite.SetBleedOverrides({-5, 0, 9000, 2});
+        constexpr ShaderBleed bleed = {-1, 0, 9000, 2};
+        setShader({"Glow", ShaderParameters{7}, bleed});
         EXPECT_EQ(sprite.GetEffectiveBleed(), (ShaderBleed{8, 0, 4096, 2}));
 
         EXPECT_FALSE(Sprite::AnyReadsScene());
-        sprite.SetShader("glass", std::nullopt);
+        setShader({"glass", std::nullopt, bleed});
         EXPECT_EQ(sprite.GetEffectiveBleed(), (ShaderBleed{0, 0, 4096, 2}));
         EXPECT_TRUE(Sprite::AnyReadsScene());
-        sprite.SetShader("", std::nullopt);
+        setShader({});
         EXPECT_EQ(sprite.GetEffectiveBleed(), ShaderBleed{});
         EXPECT_FALSE(Sprite::AnyReadsScene());
-        sprite.SetShader("glass", std::nullopt);
+        setShader({"glass", {}, {}});
     }
     EXPECT_FALSE(Sprite::AnyReadsScene());
     SetDisplayEngine(nullptr);

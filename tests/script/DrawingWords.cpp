@@ -22,7 +22,7 @@ class DrawingWords : public TargetTest {
     // As the script leaves its target.
     static DrawOptions GetOptions(const std::string& source) {
         DrawOptions options;
-        event = [&](ZELKMachine& machine) { options = machine.targ.AsAgent().image->sprite->options; };
+        event = [&](ZELKMachine& machine) { options = machine.targ.AsAgent().image->sprite->look; };
         CheckSimple({{source + " testevent 0", ""}});
         return options;
     }
@@ -47,7 +47,7 @@ TEST_F(DrawingWords, DrawAroundTheImage) {
     options = GetOptions("shad 128 4 5 1");
     EXPECT_EQ(options.shadowOffsetX, 4);
     myDialect = Dialect::Mossbrook;
-    event = [](ZELKMachine& machine) { EXPECT_EQ(machine.targ.AsAgent().image->sprite->alphaValue, 100); };
+    event = [](ZELKMachine& machine) { EXPECT_EQ(machine.targ.AsAgent().image->sprite->look.transparency, 100); };
     CheckSimple({{"alph 1 100 testevent 0", ""}});
 }
 

@@ -50,7 +50,7 @@ TEST_F(PartWords, ArrangeParts) {
     event = [](ZELKMachine& machine) {
         const EntityImage& image = *GetPart<CompoundPart>(machine, 3).image;
         EXPECT_EQ(image.position.x - machine.targ.AsAgent().position.x, 7);
-        EXPECT_FALSE(image.sprite->mirrored) << "mirrored twice";
+        EXPECT_FALSE(image.sprite->look.mirror) << "mirrored twice";
     };
     CheckCompound(
         {{dull + "pat: mira 3 2 outv pat: mira 3 mira 1 outv pat: mira 3 pat: move 3 7 8 pat: move 4 1 1 testevent 0",

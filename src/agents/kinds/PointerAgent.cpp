@@ -123,7 +123,7 @@ void PointerAgent::LetGo() {
 }
 
 int32_t PointerAgent::GetCarriedPlane() const {
-    return image ? WrappingSubtract(image->plane, 100) : -1;
+    return image ? WrappingSubtract(image->GetPlane(), 100) : -1;
 }
 
 Vector2 PointerAgent::GetHotspot() const {

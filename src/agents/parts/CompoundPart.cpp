@@ -45,7 +45,7 @@ bool CompoundPart::Write(QuillarksArchive& archive) const {
 }
 
 bool CompoundPart::NeedsExtendedFormat() const {
-    return mirrored || flipped || (image && image->HasDrawingEffects());
+    return mirrored || flipped || (image && image->NeedsExtendedFormat());
 }
 
 bool CompoundPart::Read(QuillarksArchive& archive) {
@@ -99,7 +99,7 @@ void CompoundPart::Animate() {
 
 FloatRect CompoundPart::GetArea() const {
     if (!image) return {};
-    if (image->sprite && image->sprite->HasDrawOptions()) {
+    if (image->sprite->HasDrawOptions()) {
         const Rect drawn = image->sprite->GetBound();
         return {float(drawn.left), float(drawn.top), float(drawn.right - 1), float(drawn.bottom - 1)};
     }
@@ -109,7 +109,7 @@ FloatRect CompoundPart::GetArea() const {
 
 Rect CompoundPart::GetImageArea() const {
     if (!image) return {};
-    if (image->sprite && image->sprite->HasDrawOptions()) {
+    if (image->sprite->HasDrawOptions()) {
         const Rect drawn = image->sprite->GetBound();
         return {drawn.left, drawn.top, drawn.right - 1, drawn.bottom - 1};
     }
@@ -133,9 +133,7 @@ void CompoundPart::ChangeImages(bool withFronts, const std::function<void(Entity
 }
 
 void CompoundPart::Show() {
-    ForEachImage([](EntityImage& each) {
-        if (each.sprite) each.LinkToCamera(true);
-    });
+    ForEachImage([](EntityImage& each) { each.LinkToCamera(true); });
 }
 
 void CompoundPart::Hide() {

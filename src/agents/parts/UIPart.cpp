@@ -36,17 +36,13 @@ UIPart::FrontImages UIPart::GetFrontImages() const {
     return {surfaceImage.get()};
 }
 
-// The surface lies on the image like a foil. Mirrors and fades are set on both anyway.
+// The surface lies on the image like a foil.
 void UIPart::OnImageChanged() {
-    if (!surfaceImage || !surfaceImage->sprite || !image) return;
-    surfaceImage->sprite->options = image->sprite ? image->sprite->options : DrawOptions();
-    surfaceImage->scaled = surfaceImage->sprite->options.scaled;
-    surfaceImage->SetPosition(surfaceImage->position);
+    if (surfaceImage && image) surfaceImage->SetLook(image->GetLook());
 }
 
 void UIPart::Tint(TintManager* tint, bool currentFrameOnly) {
-    if (surfaceImage && surfaceImage->sprite && surfaceImage->sprite->gallery && tint)
-        TintGallery(*surfaceImage->sprite->gallery, *tint);
+    if (surfaceImage && surfaceImage->sprite->gallery && tint) TintGallery(*surfaceImage->sprite->gallery, *tint);
     CompoundPart::Tint(tint, currentFrameOnly);
 }
 

@@ -59,9 +59,9 @@ void PasteText() {
 Point FindDrawnPoint(const Sprite& sprite, Point point) {
     const Size image = {sprite.GetWidth(), sprite.GetHeight()};
     if (image.width < 1 || image.height < 1) return point;
-    if (sprite.mirrored) point.x = WrappingSubtract(image.width - 1, point.x);
-    if (sprite.flipped) point.y = WrappingSubtract(image.height - 1, point.y);
-    const DrawOptions& options = sprite.options;
+    if (sprite.look.mirror) point.x = WrappingSubtract(image.width - 1, point.x);
+    if (sprite.look.flip) point.y = WrappingSubtract(image.height - 1, point.y);
+    const DrawOptions& options = sprite.look;
     const Vector2 centre = {float(image.width) / 2, float(image.height) / 2};
     const Vector2 drawn = options.GetDrawnSize(image);
     const Vector2 shift = options.GetPivotShift(image);
@@ -126,7 +126,7 @@ void UIText::FollowAgent(Vector2 agentPosition) {
 
 void UIText::FollowPlane(int32_t mainPlane) {
     UITextPart::FollowPlane(mainPlane);
-    if (cursorImage) cursorImage->SetPlane(WrappingAdd(cursorImage->plane, 1));
+    if (cursorImage) cursorImage->SetPlane(WrappingAdd(cursorImage->GetPlane(), 1));
 }
 
 void UIText::Animate() {
@@ -136,7 +136,7 @@ void UIText::Animate() {
 
 void UIText::OnImageChanged() {
     UITextPart::OnImageChanged();
-    CopyLooksToCursor();
+    GiveCursorItsLook();
     PlaceCursor();
 }
 
@@ -269,7 +269,7 @@ void UIText::OnGainFocus() {
     if (!surface || !image) return;
     try {
         cursorImage = std::make_unique<EntityImage>(FilePath("cursor.s16", ImagesDirectory), 0,
-                                                    WrappingAdd(surface->plane, 1), image->position, 0, 0);
+                                                    WrappingAdd(surface->GetPlane(), 1), image->position, 0, 0);
     } catch (const BasicException& exception) {
         // One can type without it, too.
         FlightRecorder::Log(FlightRecorder::Error, "No cursor for texts: %s", exception.what());
@@ -277,38 +277,27 @@ void UIText::OnGainFocus() {
     }
     constexpr std::array<uint8_t, 13> blinking = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, EntityImage::LoopMarker};
     cursorImage->SetAnimation(blinking.data(), blinking.size());
-    cursorImage->SetCameraShy(image->cameraShy);
-    cursorImage->SetFloating(image->floating);
-    cursorImage->SetAlpha(image->alphaValue, image->alphaEnabled);
-    if (!surface->shaderName.empty()) {
-        cursorImage->SetShader(surface->shaderName, surface->shaderParameters);
-        cursorImage->SetShaderBleed(surface->shaderBleed);
-    }
+    cursorImage->TakeLook(*image);
     if (!image->linked) cursorImage->Unlink();
-    CopyLooksToCursor();
+    GiveCursorItsLook();
     PlaceCursor();
 }
 
-// The cursor is stretched as the part is, and turns about its own centre.
-void UIText::CopyLooksToCursor() {
-    if (!cursorImage || !cursorImage->sprite || !image || !image->sprite) return;
-    const Sprite& shown = *image->sprite;
-    DrawOptions options = shown.options;
-    options.pivoted = false;
-    const Size size = {shown.GetWidth(), shown.GetHeight()};
-    options.sized = options.sized && size.width > 0 && size.height > 0;
-    if (options.sized) {
+// That of the part, but that it is stretched as the part is, and turns about its own centre.
+void UIText::GiveCursorItsLook() {
+    if (!cursorImage || !image) return;
+    Look look = image->GetLook();
+    look.pivoted = false;
+    const Size size = {image->sprite->GetWidth(), image->sprite->GetHeight()};
+    look.sized = look.sized && size.width > 0 && size.height > 0;
+    if (look.sized) {
         const auto stretch = [](int32_t own, int32_t target, int32_t original) {
             return TruncateToInteger(float(own) * (float(target) / float(original)));
         };
-        options.targetWidth = stretch(cursorImage->imageSize.width, options.targetWidth, size.width);
-        options.targetHeight = stretch(cursorImage->imageSize.height, options.targetHeight, size.height);
+        look.targetWidth = stretch(cursorImage->imageSize.width, look.targetWidth, size.width);
+        look.targetHeight = stretch(cursorImage->imageSize.height, look.targetHeight, size.height);
     }
-    cursorImage->sprite->options = options;
-    cursorImage->scaled = options.scaled;
-    cursorImage->SetMirrored(shown.mirrored);
-    cursorImage->SetFlipped(shown.flipped);
-    cursorImage->SetPosition(cursorImage->position);
+    cursorImage->SetLook(look);
 }
 
 void UIText::PlaceCursor() {

@@ -54,7 +54,7 @@ class UIText : public UITextPart, public TranslatedCharTarget {
     // Of the first page: nobody types more.
     int32_t FindCursorLine() const;
     bool ShowChange(bool hasChanged);
-    void CopyLooksToCursor();
+    void GiveCursorItsLook();
     void PlaceCursor();
 
     std::unique_ptr<EntityImage> cursorImage;

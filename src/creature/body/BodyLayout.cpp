@@ -38,7 +38,7 @@ void SkeletalCreature::BuildPlotOrders() {
 // the creature carries is between its arm and the body when it faces east, else before both.
 void SkeletalCreature::ApplyPlotOrder() {
     if (!body) return;
-    const int32_t bodyPlane = body->plane;
+    const int32_t bodyPlane = body->GetPlane();
     const auto plotCarried = [&] { ApplyPlaneTo(carried, bodyPlane); };
     for (BodyPart* const part : plotOrders[size_t(facing)][size_t(headFacing)]) {
         if (facing == Facing::East && part->kind.part == BodyPart::RightHumerus) plotCarried();
@@ -49,7 +49,7 @@ void SkeletalCreature::ApplyPlotOrder() {
 }
 
 void SkeletalCreature::ApplyPlotOrderIfChanged() {
-    if (!plotted || carried.IsValid() || !(*plotted == Plotted{facing, headFacing, body->plane, isCameraShy}))
+    if (!plotted || carried.IsValid() || !(*plotted == Plotted{facing, headFacing, body->GetPlane(), isCameraShy}))
         ApplyPlotOrder();
 }
 

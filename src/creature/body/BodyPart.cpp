@@ -46,12 +46,12 @@ void BodyPart::TakeStoredGallery(const FilePath&, const std::function<bool()>& t
 void BodyPart::ShowImage(int32_t image) {
     currentImage = baseImage + uint32_t(image);
     // A file may hold fewer pictures than there are poses. This one may be the last in the gallery of the body.
-    if (sprite && sprite->gallery && currentImage >= sprite->gallery->imageCount) currentImage = baseImage;
+    if (sprite->gallery && currentImage >= sprite->gallery->imageCount) currentImage = baseImage;
     UpdateImage();
 }
 
 int32_t BodyPart::GetShownPose() const {
-    return sprite && sprite->mirrored ? mirroredPose : pose;
+    return sprite->look.mirror ? mirroredPose : pose;
 }
 
 void BodyPart::SetDirection(Facing direction) {
@@ -74,7 +74,7 @@ void BodyPart::SetDirection(Facing direction) {
         const bool isAway = direction == Facing::North || (angle == AwayFromViewer && direction != Facing::South);
         pose = mirroredPose = isAway ? NorthPose : SouthPose;
     }
-    if (sprite) sprite->SetMirrored(direction == Facing::West && isMirroring && !IsNeverMirrored(kind.part));
+    SetMirrored(direction == Facing::West && isMirroring && !IsNeverMirrored(kind.part));
     if (kind.part != HeadPart) ShowImage(GetShownPose());
     if (!overlay) return;
     overlay->ApplyLayers(pose);
@@ -83,9 +83,9 @@ void BodyPart::SetDirection(Facing direction) {
 
 // Clothes have west pictures of their own.
 void BodyPart::MirrorLayers() {
-    if (!sprite || !overlay) return;
+    if (!overlay) return;
     for (size_t i = 0; i < BodyPartOverlay::LayerCount; ++i)
-        sprite->layers[i].mirrored = sprite->mirrored && overlay->layers[i].set == BodyPartOverlay::Nothing;
+        sprite->layers[i].neverMirrored = overlay->layers[i].set != BodyPartOverlay::Nothing;
 }
 
 void BodyPart::UpdateBaseFileName(int32_t age) {
@@ -151,8 +151,8 @@ bool BodyPart::ApplyClothingTint(int32_t tint, int32_t set, int32_t file) {
                              theWorld->GetTint(tint));
 }
 
-bool BodyPart::IsCustomised() const {
-    return HasDrawingEffects() || !clothingTints.empty() || (overlay && overlay->UsesOtherFiles());
+bool BodyPart::NeedsExtendedFormat() const {
+    return EntityImage::NeedsExtendedFormat() || !clothingTints.empty() || (overlay && overlay->UsesOtherFiles());
 }
 
 // --- Saved form ---

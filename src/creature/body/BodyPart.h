@@ -70,8 +70,7 @@ class BodyPart : public EntityImage {
     // The tint is one of the world's.
     void TintClothing(int32_t tint, int32_t set, int32_t file);
 
-    // Does it hold anything that old versions of archives cannot?
-    virtual bool IsCustomised() const;
+    bool NeedsExtendedFormat() const override;
     // The file that its pictures came from when it was made, without its extension.
     const std::string& GetBaseFileName() const { return baseFileName; }
 

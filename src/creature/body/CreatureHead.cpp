@@ -97,9 +97,9 @@ bool CreatureHead::ShowAnimatedExpression(int32_t eyesOpen) {
     return true;
 }
 
-bool CreatureHead::IsCustomised() const {
-    bool isAny = Limb::IsCustomised();
-    ForEachHanging([&](const Limb& limb) { isAny |= limb.IsCustomised(); });
+bool CreatureHead::NeedsExtendedFormat() const {
+    bool isAny = Limb::NeedsExtendedFormat();
+    ForEachHanging([&](const Limb& limb) { isAny |= limb.NeedsExtendedFormat(); });
     return isAny;
 }
 

@@ -19,7 +19,7 @@ class CreatureHead : public Limb {
     const char* GetClassName() const override { return "CreatureHead"; }
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
-    bool IsCustomised() const override;
+    bool NeedsExtendedFormat() const override;
     void HideChain() override;
     void ShowChain() override;
     void Reexpress(const FilePath& gallery, uint32_t newBaseImage, int32_t age) override;

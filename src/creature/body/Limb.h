@@ -15,7 +15,9 @@ class Limb : public BodyPart {
     const char* GetClassName() const override { return "Limb"; }
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
-    bool IsCustomised() const override { return BodyPart::IsCustomised() || (next && next->IsCustomised()); }
+    bool NeedsExtendedFormat() const override {
+        return BodyPart::NeedsExtendedFormat() || (next && next->NeedsExtendedFormat());
+    }
 
     // Out of all views; and back, as far as it was there.
     virtual void HideChain();

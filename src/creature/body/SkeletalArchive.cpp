@@ -6,103 +6,101 @@
 #include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "creature/body/SkeletalCreature.h"
-#include "persistence/QuillarksArchive.h"
+#include "persistence/StoredFields.h"
 #include "world/World.h"
 
-// Parts of the record came with later versions of archives. The writer leaves out what the reader of that version does
-// not expect.
+// What is stored of a creature's body, behind what is stored of every agent.
+template <typename Self, typename Walk>
+void SkeletalCreature::ListFields(Self& creature, Walk& walk) {
+    walk.Field(creature.directControl);
+    walk.Field(creature.animationLocked);
+    walk.Field(creature.motherMoniker);
+    walk.Field(creature.fatherMoniker);
+    walk.Other(creature, &SkeletalCreature::WritePartGenes, &SkeletalCreature::ReadPartGenes,
+               &SkeletalCreature::HasOverrides);
+    walk.Field(creature.shader, Since::Shaders);
+    walk.Field(creature.body);
+    walk.Field(creature.head);
+    walk.Field(creature.leftLeg);
+    walk.Field(creature.rightLeg);
+    walk.Field(creature.leftArm);
+    walk.Field(creature.rightArm);
+    walk.Field(creature.tail);
+    walk.AfterReading(creature, &SkeletalCreature::CheckBody);
+    walk.Field(creature.facing);
+    walk.Field(creature.downFoot);
+    walk.Field(creature.downFootPoint);
+    walk.Field(creature.upFootPoint);
+    walk.Field(creature.plane);
+    walk.Field(creature.prevUpFootPoint);
+    walk.Field(creature.currentPose);
+    walk.Field(creature.targetPose);
+    walk.Field(creature.animationString);
+    walk.Field(creature.animationCursor);
+    walk.Field(creature.box);
+    walk.Field(creature.extremities);
+    walk.Field(creature.facialExpression);
+    walk.Field(creature.earPlace);
+    walk.Field(creature.eyesOpen);
+    walk.Field(creature.spareFlag);
+    walk.Field(creature.tracked);
+    walk.Field(creature.poseTable);
+    walk.Field(creature.gaitTable);
+    walk.Other(creature, &SkeletalCreature::WriteLoci, &SkeletalCreature::ReadLoci);
+    walk.Other(creature, &SkeletalCreature::WriteItAgent, &SkeletalCreature::ReadItAgent);
+    walk.Field(creature.itIgnored);
+    walk.Field(creature.itFootPoint);
+    walk.Field(creature.spareValue);
+    walk.Field(creature.isCameraShy);
+    walk.Field(creature.animationHeld);
+    walk.Field(creature.prevUpFootPoint);  // once more
+    walk.Field(creature.prevBoxTop);
+    walk.AfterReading(creature, &SkeletalCreature::CheckPoses);
+    walk.Other(creature, &SkeletalCreature::WriteFaculties, &SkeletalCreature::ReadFaculties);
+}
 
 bool SkeletalCreature::Write(QuillarksArchive& archive) const {
     if (!Agent::Write(archive)) return false;
-    archive.Write(directControl);
-    archive.Write(animationLocked);
-    archive.Write(motherMoniker);
-    archive.Write(fatherMoniker);
+    FieldWriter writer(archive);
+    ListFields(*this, writer);
+    return true;
+}
+
+bool SkeletalCreature::NeedsExtendedFormat() const {
+    FieldLosses losses;
+    ListFields(*this, losses);
+    return losses.any || Agent::NeedsExtendedFormat();
+}
+
+bool SkeletalCreature::Read(QuillarksArchive& archive) {
+    const QuillarksArchive::FloatGroup ownLoci(archive);
+    if (archive.GetVersion() < Since::Oldest || !Agent::Read(archive)) return false;
+    FieldReader reader(archive);
+    ListFields(*this, reader);
+    plane = GetAgentManager().ChooseCreaturePlane(selfHandle);
+    // Whoever copies a creature lets the copy grow by itself.
+    if (!archive.IsReadingClone()) RebuildBody();
+    return true;
+}
+
+// --- Variants and tints of the parts ---
+
+void SkeletalCreature::WritePartGenes(QuillarksArchive& archive) const {
     for (size_t part = 0; part < PartCount; ++part) {
         archive.Write(genes.variants[part]);
         archive.Write(genes.genera[part]);
         archive.Write(genes.firstImages[part]);
     }
-    if (archive.GetVersion() >= Since::Overrides)
-        for (size_t part = 0; part < PartCount; ++part) {
-            archive.Write(variantOverrides[part]);
-            archive.Write(tintOverrides[part]);
-        }
-    WriteShader(archive);
-    archive.WriteObject(body);
-    archive.WriteObject(head);
-    for (const std::unique_ptr<Limb>* const chain : {&leftLeg, &rightLeg, &leftArm, &rightArm, &tail})
-        archive.WriteObject(*chain);
-
-    archive.Write(facing);
-    archive.Write(downFoot);
-    archive.Write(downFootPoint);
-    archive.Write(upFootPoint);
-    archive.Write(plane);
-    archive.Write(prevUpFootPoint);
-    archive.Write(currentPose);
-    archive.Write(targetPose);
-    archive.Write(animationString);
-    archive.Write(animationCursor);
-    archive.Write(box);
-    archive.Write(extremities);
-    archive.Write(facialExpression);
-    archive.Write(earPlace);
-    archive.Write(eyesOpen);
-    archive.Write(spareFlag);
-    archive.Write(tracked);
-    archive.Write(poseTable);
-    archive.Write(gaitTable);
-    for (const float* const locus : {&musclesLocus, &upSlope, &downSlope}) archive.WriteFloatRefTarget(*locus);
-    for (const float& locus : gaitLoci) archive.WriteFloatRefTarget(locus);
-    archive.Write(GetItAgent());
-    archive.Write(itIgnored);
-    archive.Write(itFootPoint);
-    archive.Write(spareValue);
-    archive.Write(isCameraShy);
-    archive.Write(animationHeld);
-    archive.Write(prevUpFootPoint);
-    archive.Write(prevBoxTop);
-    WriteFaculties(archive);
-    return true;
+    if (archive.GetVersion() < Since::Overrides) return;
+    for (size_t part = 0; part < PartCount; ++part) {
+        archive.Write(variantOverrides[part]);
+        archive.Write(tintOverrides[part]);
+    }
 }
 
-bool SkeletalCreature::NeedsExtendedFormat() const {
+bool SkeletalCreature::HasOverrides() const {
     const auto isSet = [](int32_t value) { return value != -1; };
-    bool isCustomised = Agent::NeedsExtendedFormat() || HasShader() || std::ranges::any_of(variantOverrides, isSet) ||
-                        std::ranges::any_of(tintOverrides, isSet) || !(shaderBleed == ShaderBleed{-1, -1, -1, -1});
-    ForEachPart([&](const BodyPart& part) { isCustomised = isCustomised || part.IsCustomised(); });
-    return isCustomised;
-}
-
-void SkeletalCreature::WriteShader(QuillarksArchive& archive) const {
-    const int32_t version = archive.GetVersion();
-    const auto writeParameters = [&](size_t first, size_t behind) {
-        for (size_t i = first; i < behind; ++i) archive.Write(shaderParameters[i]);
-    };
-    if (version < Since::Shaders) return;
-    archive.Write(shaderName);
-    writeParameters(0, 8);
-    if (version < Since::SixteenParameters) return;
-    writeParameters(8, 16);
-    if (version < Since::ShaderBleeds) return;
-    archive.Write(shaderBleed);
-    if (version >= Since::AllParameters) writeParameters(16, shaderParameters.size());
-}
-
-void SkeletalCreature::ReadShader(QuillarksArchive& archive) {
-    const int32_t version = archive.GetVersion();
-    const auto readParameters = [&](size_t first, size_t behind) {
-        for (size_t i = first; i < behind; ++i) archive.Read(shaderParameters[i]);
-    };
-    if (version < Since::Shaders) return;
-    archive.Read(shaderName);
-    readParameters(0, 8);
-    if (version < Since::SixteenParameters) return;
-    readParameters(8, 16);
-    if (version < Since::ShaderBleeds) return;
-    archive.Read(shaderBleed);
-    if (version >= Since::AllParameters) readParameters(16, shaderParameters.size());
+    return std::ranges::any_of(variantOverrides, isSet) || std::ranges::any_of(tintOverrides, isSet);
 }
 
 void SkeletalCreature::ReadPartGenes(QuillarksArchive& archive) {
@@ -123,12 +121,30 @@ void SkeletalCreature::ReadPartGenes(QuillarksArchive& archive) {
     }
 }
 
+// --- Loci, and what it looks at ---
+
+void SkeletalCreature::WriteLoci(QuillarksArchive& archive) const {
+    for (const float* const locus : {&musclesLocus, &upSlope, &downSlope}) archive.WriteFloatRefTarget(*locus);
+    for (const float& locus : gaitLoci) archive.WriteFloatRefTarget(locus);
+}
+
+void SkeletalCreature::ReadLoci(QuillarksArchive& archive) {
+    for (float* const locus : {&musclesLocus, &upSlope, &downSlope}) archive.ReadFloatRefTarget(*locus);
+    for (float& locus : gaitLoci) archive.ReadFloatRefTarget(locus);
+}
+
+void SkeletalCreature::WriteItAgent(QuillarksArchive& archive) const {
+    archive.Write(GetItAgent());
+}
+
+void SkeletalCreature::ReadItAgent(QuillarksArchive& archive) {
+    archive.Read(itAgent);
+}
+
+// --- What comes from an archive is not to be trusted ---
+
 // All parts or none, each in its place.
-void SkeletalCreature::ReadBody(QuillarksArchive& archive) {
-    archive.ReadObject(body);
-    archive.ReadObject(head);
-    for (std::unique_ptr<Limb>* const chain : {&leftLeg, &rightLeg, &leftArm, &rightArm, &tail})
-        archive.ReadObject(*chain);
+void SkeletalCreature::CheckBody(QuillarksArchive& archive) {
     int32_t count = 0;
     ForEachPart([&](const BodyPart& part) {
         archive.CheckRange(GetBodyPart(part.kind.part) == &part);
@@ -146,7 +162,9 @@ void SkeletalCreature::ReadBody(QuillarksArchive& archive) {
 }
 
 // Their characters are numbers of poses and pictures.
-void SkeletalCreature::CheckPoses() {
+void SkeletalCreature::CheckPoses(QuillarksArchive& archive) {
+    archive.CheckRange(facing <= Facing::West && downFoot <= RightFootDown);
+    eyesOpen = eyesOpen != 0;
     for (PoseString& pose : poseTable) CleanPose(pose);
     CleanPose(targetPose);
     CleanPose(currentPose);
@@ -164,58 +182,6 @@ void SkeletalCreature::CheckPoses() {
     const auto length = int32_t(std::strlen(animationString.data()));
     QuillarksArchive::CheckRange(IsAnimation(animationString) && animationCursor >= 0 && animationCursor <= length &&
                                  animationCursor % 3 == 0 && GetAnimationCharacter() != 'R');
-}
-
-bool SkeletalCreature::Read(QuillarksArchive& archive) {
-    const QuillarksArchive::FloatGroup ownLoci(archive);
-    if (archive.GetVersion() < Since::Oldest || !Agent::Read(archive)) return false;
-    archive.Read(directControl);
-    archive.Read(animationLocked);
-    archive.Read(motherMoniker);
-    archive.Read(fatherMoniker);
-    ReadPartGenes(archive);
-    ReadShader(archive);
-    ReadBody(archive);
-
-    archive.Read(facing);
-    archive.Read(downFoot);
-    archive.CheckRange(facing <= Facing::West && downFoot <= RightFootDown);
-    archive.Read(downFootPoint);
-    archive.Read(upFootPoint);
-    archive.Get<int32_t>();  // it gets a plane of its own again
-    archive.Read(prevUpFootPoint);
-    archive.Read(currentPose);
-    archive.Read(targetPose);
-    archive.Read(animationString);
-    archive.Read(animationCursor);
-    archive.Read(box);
-    archive.Read(extremities);
-    archive.Read(facialExpression);
-    archive.Read(earPlace);
-    archive.Read(eyesOpen);
-    archive.Read(spareFlag);
-    archive.Read(tracked);
-    archive.Read(poseTable);
-    archive.Read(gaitTable);
-    for (float* const locus : {&musclesLocus, &upSlope, &downSlope}) archive.ReadFloatRefTarget(*locus);
-    for (float& locus : gaitLoci) archive.ReadFloatRefTarget(locus);
-    archive.Read(itAgent);
-    archive.Read(itIgnored);
-    archive.Read(itFootPoint);
-    archive.Read(spareValue);
-    archive.Read(isCameraShy);
-    archive.Read(animationHeld);
-    archive.Read(prevUpFootPoint);
-    archive.Read(prevBoxTop);
-
-    eyesOpen = eyesOpen != 0;
-    CheckPoses();
-
-    ReadFaculties(archive);
-    plane = GetAgentManager().ChooseCreaturePlane(selfHandle);
-    // Whoever copies a creature lets the copy grow by itself.
-    if (!archive.IsReadingClone()) RebuildBody();
-    return true;
 }
 
 void SkeletalCreature::FinishReading() {

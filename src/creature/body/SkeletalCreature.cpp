@@ -153,16 +153,16 @@ void SkeletalCreature::GetTint(TintAmounts& amounts, int32_t) const {
 // --- Shader ---
 
 void SkeletalCreature::SetShader(const std::string& name, const ShaderParameters& parameters, int32_t) {
-    shaderName = name;
-    shaderParameters = name.empty() ? ShaderParameters{} : parameters;
-    if (name.empty()) shaderBleed = {-1, -1, -1, -1};
+    shader.name = name;
+    shader.parameters = parameters;
+    if (name.empty()) shader = {};
     PropagateShader();
 }
 
 void SkeletalCreature::SetShaderBleed(const ShaderBleed& bleed, int32_t) {
-    shaderBleed = {std::max(bleed.left, -1), std::max(bleed.top, -1), std::max(bleed.right, -1),
-                   std::max(bleed.bottom, -1)};
-    ForEachPart([&](BodyPart& part) { part.SetShaderBleed(shaderBleed); });
+    shader.bleed = {std::max(bleed.left, -1), std::max(bleed.top, -1), std::max(bleed.right, -1),
+                    std::max(bleed.bottom, -1)};
+    ForEachPart([&](BodyPart& part) { part.SetShaderBleed(shader.bleed); });
 }
 
 int32_t SkeletalCreature::GetShaderBleed(int32_t) const {
@@ -170,12 +170,12 @@ int32_t SkeletalCreature::GetShaderBleed(int32_t) const {
 }
 
 void SkeletalCreature::UpdateShaders() {
-    if (HasShader()) PropagateShader();
+    if (!shader.name.empty()) PropagateShader();
 }
 
 void SkeletalCreature::PropagateShader() {
     ForEachPart([&](BodyPart& part) {
-        part.SetShader(shaderName, shaderParameters);
-        if (HasShader()) part.SetShaderBleed(shaderBleed);
+        part.SetShader(shader.name, shader.parameters);
+        if (!shader.name.empty()) part.SetShaderBleed(shader.bleed);
     });
 }

@@ -169,7 +169,7 @@ class SkeletalCreature : public Creature {
     void ApplyPlane(int32_t newPlane) override;
     void GetTint(TintAmounts& amounts, int32_t part) const override;
     void SetShader(const std::string& name, const ShaderParameters& parameters, int32_t part) override;
-    std::string GetShader(int32_t) const override { return shaderName; }
+    std::string GetShader(int32_t) const override { return shader.name; }
     void SetShaderBleed(const ShaderBleed& bleed, int32_t part) override;
     int32_t GetShaderBleed(int32_t part) const override;
     void UpdateShaders() override;
@@ -215,11 +215,17 @@ class SkeletalCreature : public Creature {
     void ForEachPart(Visit visit) const;
     template <typename Visit>
     void ForEachChain(Visit visit) const;
-    void WriteShader(QuillarksArchive& archive) const;
-    void ReadShader(QuillarksArchive& archive);
+    template <typename Self, typename Walk>
+    static void ListFields(Self& creature, Walk& walk);
+    void WritePartGenes(QuillarksArchive& archive) const;
     void ReadPartGenes(QuillarksArchive& archive);
-    void CheckPoses();
-    void ReadBody(QuillarksArchive& archive);
+    bool HasOverrides() const;
+    void WriteLoci(QuillarksArchive& archive) const;
+    void ReadLoci(QuillarksArchive& archive);
+    void WriteItAgent(QuillarksArchive& archive) const;
+    void ReadItAgent(QuillarksArchive& archive);
+    void CheckBody(QuillarksArchive& archive);
+    void CheckPoses(QuillarksArchive& archive);
 
     // PartImages.cpp
     BodyPartKind GetPartKind(int32_t part, int32_t age) const;
@@ -244,7 +250,6 @@ class SkeletalCreature : public Creature {
     void PrepareNextBody();
 
     // SkeletalCreature.cpp
-    bool HasShader() const { return !shaderName.empty(); }
     void PropagateShader();
 
     // BodyLayout.cpp
@@ -351,9 +356,7 @@ class SkeletalCreature : public Creature {
     TintManager tint;
     int32_t plane = 100;
     bool isCameraShy = false;
-    std::string shaderName;
-    ShaderParameters shaderParameters{};
-    ShaderBleed shaderBleed{-1, -1, -1, -1};
+    AppliedShader shader;
 
     // The parts in the order in which they are drawn, by the facings of body and head.
     std::array<std::array<PlotOrder, 4>, 4> plotOrders{};

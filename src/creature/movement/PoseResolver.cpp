@@ -95,7 +95,7 @@ float SkeletalCreature::GetWayToIt() const {
 bool SkeletalCreature::IsItBehind() const {
     const Agent* const it = GetItAgent().Get();
     const EntityImage* const image = it ? it->GetMainImage() : nullptr;
-    return image && image->plane < body->plane;
+    return image && image->GetPlane() < body->GetPlane();
 }
 
 void SkeletalCreature::ResolvePose() {

@@ -67,16 +67,14 @@ class Picture {
         // The ends of a line never change.
         const auto* const sprite = dynamic_cast<const Sprite*>(&object);
         if (!sprite) return true;
-        if (!sprite->GetShaderName().empty()) return false;
+        if (!sprite->look.shader.name.empty()) return false;
         for (const Sprite::Layer& layer : sprite->layers) {
             AddBytes(layer.bitmap.get());
             AddBytes(layer.bitmap ? layer.bitmap->GetChangeCount() : 0);
-            AddBytes(std::array{layer.shown, layer.mirrored, layer.flipped});
+            AddBytes(std::array{layer.shown, layer.neverMirrored});
             images.push_back(layer.bitmap);
         }
-        AddBytes(std::array{sprite->mirrored, sprite->flipped, sprite->alphaEnabled, sprite->tinted});
-        AddBytes(sprite->alphaValue);
-        AddBytes(sprite->options);
+        AddBytes(static_cast<const DrawOptions&>(sprite->look));
         AddBytes(sprite->tint);
         return true;
     }

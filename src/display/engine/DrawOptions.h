@@ -40,6 +40,7 @@ struct DrawOptions {
     uint8_t outlineGreen = 0;
     uint8_t outlineBlue = 0;
 
+    bool operator==(const DrawOptions&) const = default;
     int32_t GetAngle() const { return rotation % 360; }
     // As large as the image is drawn, before it is turned.
     Vector2 GetDrawnSize(Size image) const;

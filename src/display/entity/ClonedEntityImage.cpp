@@ -84,7 +84,6 @@ bool ClonedEntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, 
     if (name.GetName().empty() || path.empty()) return false;
     GalleryShare copy = CreatePrivateGallery(path, newBaseImage, newImageCount);
     if (!copy) return false;
-    if (!sprite) sprite = std::make_unique<Sprite>();
     TakeGallery(std::move(copy));
     sprite->writableCopy = true;
     baseImage = currentImage = 0;
@@ -96,7 +95,7 @@ bool ClonedEntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, 
 }
 
 uint32_t ClonedEntityImage::GetBaseImage() const {
-    return sprite && sprite->gallery && sprite->gallery->loadIntoMemory ? sprite->gallery->firstImage : 0;
+    return sprite->gallery && sprite->gallery->loadIntoMemory ? sprite->gallery->firstImage : 0;
 }
 
 bool ClonedEntityImage::Write(QuillarksArchive& archive) const {
@@ -106,7 +105,7 @@ bool ClonedEntityImage::Write(QuillarksArchive& archive) const {
 }
 
 void ClonedEntityImage::WritePixels(QuillarksArchive& archive) const {
-    const Gallery* const gallery = sprite ? sprite->gallery.get() : nullptr;
+    const Gallery* const gallery = sprite->gallery.get();
     uint32_t flags = gallery ? gallery->flags : 0;
     if (archive.GetVersion() < Since::AllPixels) flags &= ~uint32_t(SpriteHasPngData);
     const std::span<Bitmap> bitmaps = gallery ? gallery->GetBitmaps() : std::span<Bitmap>();

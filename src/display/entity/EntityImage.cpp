@@ -41,13 +41,14 @@ EntityImage::EntityImage() : sprite(std::make_unique<Sprite>()) {}
 
 EntityImage::EntityImage(const FilePath& gallery, int32_t newImageCount, int32_t newPlane, Point newPosition,
                          uint32_t newBaseImage, int32_t auxImage)
-    : position(newPosition),
-      plane(newPlane),
+    : sprite(std::make_unique<Sprite>()),
+      position(newPosition),
       galleryName(gallery.InLowerCase()),
       currentImage(newBaseImage),
       poseImage(newBaseImage),
       imageCount(uint32_t(newImageCount)),
       auxImage1(newBaseImage) {
+    sprite->plane = newPlane;
     if (galleryName.GetName().empty()) return;
     if (!EntityImage::SetGallery(galleryName, newBaseImage, 0, true)) {
         throw EntityImageException(
@@ -63,11 +64,10 @@ EntityImage::~EntityImage() {
 
 void EntityImage::Init(int32_t newPlane, Point newPosition, uint32_t newBaseImage, int32_t auxImage,
                        int32_t newImageCount) {
-    if (!sprite) sprite = std::make_unique<Sprite>();
     const uint32_t available = GetGalleryCount();
     imageCount = newImageCount != 0 ? uint32_t(newImageCount) : available - std::min(available, newBaseImage);
     animationLength = 0;
-    plane = newPlane;
+    sprite->plane = newPlane;
     position = newPosition;
     baseImage = poseImage = currentImage = newBaseImage;
     auxImage2 = uint32_t(auxImage);
@@ -84,7 +84,7 @@ Rect EntityImage::MakeArea(Point corner, Size size) {
 }
 
 void EntityImage::UpdateBound() {
-    if (sprite) sprite->SetBound(MakeArea(position, imageSize));
+    sprite->SetBound(MakeArea(position, imageSize));
 }
 
 void EntityImage::SetPosition(Point newPosition) {
@@ -93,8 +93,7 @@ void EntityImage::SetPosition(Point newPosition) {
 }
 
 void EntityImage::SetPlane(int32_t newPlane) {
-    plane = newPlane;
-    if (sprite) sprite->plane = newPlane;
+    sprite->plane = newPlane;
     if (!linked) return;
     MainCamera& camera = GetMainCamera();
     camera.ReaddEntityImage(this);
@@ -106,15 +105,17 @@ void EntityImage::SetPlane(int32_t newPlane) {
 }
 
 void EntityImage::SetFloating(int32_t value) {
-    floating = value;
-    if (!sprite || sprite->floating == value) return;
+    if (sprite->floating == value) return;
     sprite->floating = value;
     sprite->MarkChanged();
 }
 
 void EntityImage::SetCameraShy(bool isShy) {
-    cameraShy = isShy;
-    if (sprite) sprite->cameraShy = isShy;
+    sprite->cameraShy = isShy;
+}
+
+int32_t EntityImage::GetPlane() const {
+    return sprite->plane;
 }
 
 void EntityImage::LinkToCamera(bool force) {
@@ -138,7 +139,7 @@ bool EntityImage::IsAreaOnScreen(Point corner, Size size) {
 // --- Gallery and images ---
 
 uint32_t EntityImage::GetGalleryCount() const {
-    return sprite && sprite->gallery ? sprite->gallery->imageCount : 0;
+    return sprite->gallery ? sprite->gallery->imageCount : 0;
 }
 
 bool EntityImage::IsOwnImage(uint64_t image) const {
@@ -148,17 +149,17 @@ bool EntityImage::IsOwnImage(uint64_t image) const {
 bool EntityImage::IsRefused(uint64_t image) const {
     if (!RefusesMissingImages()) return false;
     // Scripts go on while the gallery's file is missing.
-    return !IsOwnImage(image) || (sprite && sprite->gallery && image >= sprite->gallery->imageCount);
+    return !IsOwnImage(image) || (sprite->gallery && image >= sprite->gallery->imageCount);
 }
 
 void EntityImage::TakeGallery(GalleryShare gallery) {
-    sprite->tinted = false;
+    sprite->tint = {};
     if (sprite->gallery) sprite->ReleaseGalleryBitmaps(*sprite->gallery);
     sprite->gallery = std::move(gallery);
 }
 
 void EntityImage::SplitGallery() {
-    Gallery* const gallery = sprite ? sprite->gallery.get() : nullptr;
+    Gallery* const gallery = sprite->gallery.get();
     if (gallery && gallery->SplitIntoCells(blockSize)) GetAgentManager().RefreshAgentGalleries(*gallery);
 }
 
@@ -174,7 +175,6 @@ bool EntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, uint32
     FilePath newName = name.InLowerCase();
     const std::string path = newName.GetName().empty() ? "" : newName.GetFullPath();
     if (path.empty()) return false;
-    if (!sprite) sprite = std::make_unique<Sprite>();
     // The body of a creature may be made anew under the same name.
     if (!sprite->gallery || sprite->gallery->name != path || sprite->gallery->ownerId != 0) {
         // Before the old one goes: they may be the same in two forms.
@@ -182,8 +182,9 @@ bool EntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, uint32
         if (!gallery) return false;
         TakeGallery(std::move(gallery));
     }
-    tinted = sprite->tinted = false;
+    tinted = false;
     tint = {};
+    sprite->tint = {};
     baseImage = newBaseImage;
     galleryName = std::move(newName);
     SplitGallery();
@@ -200,8 +201,6 @@ bool EntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, uint32
         for (uint32_t* const image : {&currentImage, &poseImage})
             if (*image >= gallery.imageCount) *image = substitute;
     }
-    sprite->cameraShy = cameraShy;
-    SetFloating(floating);
     try {
         UpdateImage();
     } catch (const Gallery::GalleryException&) {
@@ -220,7 +219,7 @@ void EntityImage::SetBlockSize(Size size) {
 }
 
 bool EntityImage::OnGalleryChanged(Gallery* gallery) {
-    if (!sprite || sprite->gallery.get() != gallery) return false;
+    if (sprite->gallery.get() != gallery) return false;
     if (gallery) TakeCellSize();
     if (const uint32_t count = GetGalleryCount(); count > 0) {
         if (baseImage >= count) baseImage = 0;
@@ -233,7 +232,7 @@ bool EntityImage::OnGalleryChanged(Gallery* gallery) {
 }
 
 void EntityImage::ReleaseGalleryBitmaps(const Gallery& gallery) {
-    if (sprite) sprite->ReleaseGalleryBitmaps(gallery);
+    sprite->ReleaseGalleryBitmaps(gallery);
 }
 
 std::shared_ptr<Bitmap> EntityImage::FindPoseBitmap(int32_t pose) const {
@@ -242,15 +241,15 @@ std::shared_ptr<Bitmap> EntityImage::FindPoseBitmap(int32_t pose) const {
 }
 
 const TintParameters* EntityImage::GetDrawnTint() const {
-    return sprite && sprite->tinted ? &sprite->tint : nullptr;
+    return sprite->tint.neutral ? nullptr : &sprite->tint;
 }
 
 bool EntityImage::UsesWideFormat() const {
-    return sprite && sprite->gallery && (sprite->gallery->flags & SpriteHasPngData) != 0;
+    return sprite->gallery && (sprite->gallery->flags & SpriteHasPngData) != 0;
 }
 
 void EntityImage::SaveGallery(const FilePath& path) const {
-    if (sprite && sprite->gallery) ::SaveGallery(*sprite->gallery, path.GetPathForNewFile());
+    if (sprite->gallery) ::SaveGallery(*sprite->gallery, path.GetPathForNewFile());
 }
 
 bool EntityImage::PutOnLayer(const Gallery& gallery, uint32_t image, size_t layer) {
@@ -264,11 +263,9 @@ bool EntityImage::PutOnLayer(const Gallery& gallery, uint32_t image, size_t laye
 void EntityImage::ShowLayers() {
     if (const Bitmap* const bitmap = sprite->GetCurrentBitmap()) imageSize = {bitmap->GetWidth(), bitmap->GetHeight()};
     UpdateBound();
-    sprite->plane = plane;
 }
 
 void EntityImage::UpdateImage() {
-    if (!sprite) return;
     if (sprite->gallery) PutOnLayer(*sprite->gallery, currentImage, 0);
     ShowLayers();
 }
@@ -334,7 +331,7 @@ void EntityImage::StepAnimation() {
 // --- Images on top ---
 
 void EntityImage::SetOverlayGallery(const FilePath& name, int32_t key) {
-    if (!sprite || name.GetName().empty()) return;
+    if (name.GetName().empty()) return;
     const std::string path = name.InLowerCase().GetFullPath();
     if (path.empty()) return;
     overlayGalleryNames[key] = name;
@@ -347,7 +344,6 @@ void EntityImage::SetOverlayGallery(const FilePath& name, int32_t key) {
 }
 
 bool EntityImage::SetOverlayImage(int32_t index, int32_t layer, int32_t key) {
-    if (!sprite) return false;
     if (index == -1) {
         overlayImage = -1;
         sprite->ShowLayer(0);
@@ -363,7 +359,7 @@ bool EntityImage::SetOverlayImage(int32_t index, int32_t layer, int32_t key) {
 }
 
 void EntityImage::RemoveOverlayImage(size_t layer) {
-    if (!sprite || layer >= Sprite::LayerCount) return;
+    if (layer >= Sprite::LayerCount) return;
     if (layer == 0) return UpdateImage();
     sprite->layers[layer].bitmap.reset();
     sprite->layers[layer].shown = false;
@@ -374,7 +370,6 @@ void EntityImage::TakeOverlaysAndLines(EntityImage& old) {
     lines = std::move(old.lines);
     overlayGalleryNames = std::move(old.overlayGalleryNames);
     overlayImage = old.overlayImage;
-    if (!sprite || !old.sprite) return;
     sprite->overlayGalleries = std::move(old.sprite->overlayGalleries);
     std::move(old.sprite->layers.begin() + 1, old.sprite->layers.end(), sprite->layers.begin() + 1);
 }
@@ -382,117 +377,109 @@ void EntityImage::TakeOverlaysAndLines(EntityImage& old) {
 // --- Effects ---
 
 void EntityImage::SetScale(float factor, bool on) {
-    if (!sprite) return;
     // Scripts divide by numbers that have come close to 0.
     if (!std::isfinite(factor)) factor = 0;
-    scaled = sprite->options.scaled = on && factor > 0;
-    sprite->options.scale = factor;
+    sprite->look.scaled = on && factor > 0;
+    sprite->look.scale = factor;
     UpdateBound();
 }
 
 void EntityImage::SetStretch(Size size, bool on) {
-    if (!sprite) return;
     if (on && size.width == 0) size.width = imageSize.width;
     if (on && size.height == 0) size.height = imageSize.height;
-    sprite->options.sized = on && size.width > 0 && size.height > 0;
-    sprite->options.targetWidth = size.width;
-    sprite->options.targetHeight = size.height;
+    sprite->look.sized = on && size.width > 0 && size.height > 0;
+    sprite->look.targetWidth = size.width;
+    sprite->look.targetHeight = size.height;
     UpdateBound();
 }
 
 void EntityImage::SetShadow(int32_t transparency, Point offset, bool on) {
-    if (!sprite) return;
-    sprite->options.shadowed = on;
-    sprite->options.shadowTransparency = transparency;
-    sprite->options.shadowOffsetX = offset.x;
-    sprite->options.shadowOffsetY = offset.y;
+    sprite->look.shadowed = on;
+    sprite->look.shadowTransparency = transparency;
+    sprite->look.shadowOffsetX = offset.x;
+    sprite->look.shadowOffsetY = offset.y;
     UpdateBound();
 }
 
 void EntityImage::SetAlpha(int32_t transparency, bool on) {
-    if (!sprite) return;
-    alphaEnabled = sprite->alphaEnabled = on;
-    alphaValue = sprite->alphaValue = transparency;
+    sprite->look.faded = on;
+    sprite->look.transparency = transparency;
 }
 
 void EntityImage::SetRotation(uint16_t degrees) {
-    if (!sprite) return;
-    sprite->options.rotation = degrees % 360;
+    sprite->look.rotation = degrees % 360;
     UpdateBound();
 }
 
 void EntityImage::SetRotationPivot(const std::optional<Vector2>& pivot) {
-    if (!sprite) return;
-    sprite->options.pivoted = pivot.has_value();
-    sprite->options.pivotX = pivot ? pivot->x : 0;
-    sprite->options.pivotY = pivot ? pivot->y : 0;
+    sprite->look.pivoted = pivot.has_value();
+    sprite->look.pivotX = pivot ? pivot->x : 0;
+    sprite->look.pivotY = pivot ? pivot->y : 0;
     UpdateBound();
 }
 
 void EntityImage::SetOutline(uint8_t red, uint8_t green, uint8_t blue, int32_t width) {
-    if (!sprite) return;
-    sprite->options.outlined = true;
-    sprite->options.outlineRed = red;
-    sprite->options.outlineGreen = green;
-    sprite->options.outlineBlue = blue;
-    sprite->options.outlineRadius = width;
+    sprite->look.outlined = true;
+    sprite->look.outlineRed = red;
+    sprite->look.outlineGreen = green;
+    sprite->look.outlineBlue = blue;
+    sprite->look.outlineRadius = width;
     UpdateBound();
 }
 
 void EntityImage::ClearOutline() {
     SetOutline(0, 0, 0, 1);
-    if (!sprite) return;
-    sprite->options.outlined = false;
+    sprite->look.outlined = false;
     UpdateBound();
 }
 
 void EntityImage::SetMirrored(bool on) {
-    if (sprite) sprite->SetMirrored(on);
+    sprite->look.mirror = on;
 }
 
 void EntityImage::SetFlipped(bool on) {
-    if (sprite) sprite->SetFlipped(on);
-}
-
-void EntityImage::ApplyTint() {
-    if (!sprite) return;
-    const TintParameters parameters(tint.red, tint.green, tint.blue, uint8_t(tint.rotation), uint8_t(tint.swap));
-    sprite->tinted = tinted && !parameters.neutral;
-    if (sprite->tinted) sprite->tint = parameters;
+    sprite->look.flip = on;
 }
 
 void EntityImage::SetShader(const std::string& name, const std::optional<ShaderParameters>& parameters) {
-    shaderName = name;
-    shaderParameters = name.empty() ? std::nullopt : parameters;
-    if (name.empty()) SetShaderBleed({-1, -1, -1, -1});
-    ApplyShader();
+    AppliedShader& shader = sprite->look.shader;
+    shader.name = name;
+    shader.parameters = name.empty() ? std::nullopt : parameters;
+    if (name.empty()) shader.bleed = AppliedShader::DefaultBleed;
+    sprite->ApplyShader();
 }
 
 void EntityImage::SetShaderBleed(const ShaderBleed& bleed) {
-    shaderBleed = {std::max(bleed.left, -1), std::max(bleed.top, -1), std::max(bleed.right, -1),
-                   std::max(bleed.bottom, -1)};
-    if (sprite) sprite->SetBleedOverrides(bleed);
+    sprite->look.shader.bleed = {std::max(bleed.left, -1), std::max(bleed.top, -1), std::max(bleed.right, -1),
+                                 std::max(bleed.bottom, -1)};
+    sprite->ApplyShader();
 }
 
 int32_t EntityImage::GetLargestShaderBleed() const {
-    if (!sprite) return 0;
     const ShaderBleed& bleed = sprite->GetEffectiveBleed();
     return std::max({bleed.left, bleed.top, bleed.right, bleed.bottom});
 }
 
-void EntityImage::ApplyShader() {
-    if (!sprite) return;
-    sprite->SetShader(shaderName, shaderParameters);
-    if (!shaderName.empty()) sprite->SetBleedOverrides(shaderBleed);
+const Look& EntityImage::GetLook() const {
+    return sprite->look;
 }
 
-bool EntityImage::HasDrawingEffects() const {
-    // Key 0 is known to every archive.
-    const bool hasFurtherOverlays =
-        std::ranges::any_of(overlayGalleryNames, [](const auto& entry) { return entry.first != 0; });
-    if (hasFurtherOverlays || shaderBleed != ShaderBleed{-1, -1, -1, -1} || tinted || !shaderName.empty() || scaled)
-        return true;
-    return sprite && (sprite->HasDrawOptions() || sprite->options.pivoted);
+void EntityImage::SetLook(const Look& look) {
+    const bool changesShader = look.shader != sprite->look.shader;
+    sprite->look = look;
+    if (changesShader) sprite->ApplyShader();
+    UpdateBound();
+}
+
+void EntityImage::TakeLook(const EntityImage& other) {
+    SetFloating(other.sprite->floating);
+    SetCameraShy(other.sprite->cameraShy);
+    SetLook(other.sprite->look);
+}
+
+void EntityImage::ApplyTint() {
+    sprite->tint = tinted ? TintParameters(tint.red, tint.green, tint.blue, uint8_t(tint.rotation), uint8_t(tint.swap))
+                          : TintParameters();
 }
 
 // --- Lines ---

@@ -12,10 +12,10 @@
 
 #include "common/Exceptions.h"
 #include "common/Geometry.h"
-#include "display/engine/ShaderParameters.h"
 #include "display/galleries/SharedGallery.h"
 #include "display/images/TintManager.h"
 #include "display/scene/DrawableObject.h"
+#include "display/scene/Look.h"
 #include "persistence/FilePath.h"
 #include "persistence/PersistentObject.h"
 
@@ -26,8 +26,7 @@ class Sprite;
 // shown, where, and with which effects. Its sprite draws it.
 //
 // Images are counted from the first one of the gallery, but where "pose" is said: poses count from the base image, and
-// the frames of an animation from the pose. An image without a gallery's name has no sprite; every operation accepts
-// that.
+// the frames of an animation from the pose. An image without a gallery shows nothing; every operation accepts that.
 class EntityImage : public PersistentObject {
   public:
     class EntityImageException : public NumberedException<int32_t> {
@@ -60,6 +59,7 @@ class EntityImage : public PersistentObject {
     // The layer in front of the world, as DrawableObject has it.
     virtual void SetFloating(int32_t value);
     void SetCameraShy(bool isShy);
+    int32_t GetPlane() const;
 
     // In the main camera's views, or out of them. Cloned images are shown only when forced.
     void LinkToCamera(bool force);
@@ -131,17 +131,20 @@ class EntityImage : public PersistentObject {
     void ClearOutline();
     void SetMirrored(bool on);
     void SetFlipped(bool on);
-    // Puts the tint below into effect.
-    virtual void ApplyTint();
     // An empty name takes the shader off, and its bleed with it.
     void SetShader(const std::string& name, const std::optional<ShaderParameters>& parameters);
     void SetShaderBleed(const ShaderBleed& bleed);
     // On the side where it reaches farthest.
     int32_t GetLargestShaderBleed() const;
-    // Puts the shader below into effect.
-    virtual void ApplyShader();
+    // All of these at once. Whoever changes the look of the sprite itself sets it here again.
+    void SetLook(const Look& look);
+    const Look& GetLook() const;
+    // The look of another image, and the views that show it.
+    void TakeLook(const EntityImage& other);
+    // Puts the tint below into effect.
+    virtual void ApplyTint();
     // Is there anything that only newer archives can hold?
-    virtual bool HasDrawingEffects() const;
+    virtual bool NeedsExtendedFormat() const;
 
     void AddLine(Point from, Point to, const LineStyle& style);
     void ClearLines();
@@ -155,13 +158,10 @@ class EntityImage : public PersistentObject {
 
     // --- State. Whoever changes it directly calls the operation that puts it into effect ---
 
-    std::unique_ptr<Sprite> sprite;
-    Point position;  // of the top left corner in the world
-    int32_t plane = 0;
-    int32_t floating = 0;
-    bool cameraShy = false;
-    bool linked = true;      // shown by cameras
-    bool wasLinked = false;  // before the last Unlink
+    const std::unique_ptr<Sprite> sprite;  // has the plane, the layer, the look, and what is drawn
+    Point position;                        // of the top left corner in the world
+    bool linked = true;                    // shown by cameras
+    bool wasLinked = false;                // before the last Unlink
 
     FilePath galleryName;  // in lower case
     // Cloned images have a gallery of their own instead, and are not linked to cameras by themselves.
@@ -184,14 +184,8 @@ class EntityImage : public PersistentObject {
     std::map<int32_t, FilePath> overlayGalleryNames;
     int32_t overlayImage = -1;  // the last one set
 
-    bool scaled = false;
-    bool alphaEnabled = false;
-    int32_t alphaValue = 0;
     bool tinted = false;
     TintAmounts tint;
-    std::string shaderName;
-    std::optional<ShaderParameters> shaderParameters;
-    ShaderBleed shaderBleed{-1, -1, -1, -1};
 
   protected:
     void Init(int32_t newPlane, Point newPosition, uint32_t newBaseImage, int32_t auxImage, int32_t newImageCount);
@@ -216,12 +210,20 @@ class EntityImage : public PersistentObject {
     bool IsRefused(uint64_t image) const;
     bool PutOnLayer(const Gallery& gallery, uint32_t image, size_t layer);
     void ShowLayers();
-    void WriteEffects(QuillarksArchive& archive) const;
-    void ReadEffects(QuillarksArchive& archive);
+
+    // EntityImageArchive.cpp: what is stored, and what of it is more than a field.
+    template <typename Self, typename Walk>
+    static void ListFields(Self& image, Walk& walk);
+    void WriteBaseImage(QuillarksArchive& archive) const;
+    void ReadBaseImage(QuillarksArchive& archive);
+    void WriteOverlays(QuillarksArchive& archive) const;
+    void ReadOverlays(QuillarksArchive& archive);
+    bool HasFurtherOverlays() const;
+    void TakeStoredFile(QuillarksArchive& archive);
+    void TakeStoredOverlay(const FilePath& name, int32_t key);
+    void CheckStoredValues();
     void WriteOldEffect(QuillarksArchive& archive) const;
     void ReadOldEffect(QuillarksArchive& archive);
-    void WriteShader(QuillarksArchive& archive) const;
-    void ReadShader(QuillarksArchive& archive);
 
     std::vector<std::unique_ptr<Line>> lines;
 };

@@ -7,7 +7,7 @@
 #include "display/scene/Sprite.h"
 
 bool EntityImage::IsPixelTransparent(Point point) const {
-    if (!sprite || !sprite->gallery) return true;
+    if (!sprite->gallery) return true;
     if (currentImage >= sprite->gallery->imageCount && myDialect == Dialect::Standard) return false;
     const std::shared_ptr<Bitmap> bitmap = sprite->gallery->GetBitmap(currentImage);
     if (!bitmap) return true;
@@ -18,13 +18,13 @@ bool EntityImage::IsPixelTransparent(Point point) const {
     if (sprite->HasDrawOptions()) {
         const Vector2 pixel = {float(int64_t(point.x) - sprite->bound.left) + 0.5f,
                                float(int64_t(point.y) - sprite->bound.top) + 0.5f};
-        const auto place = FindImagePoint(pixel, size, sprite->options);
+        const auto place = FindImagePoint(pixel, size, sprite->look);
         if (!place) return true;
         x = int64_t(std::floor(place->x));
         y = int64_t(std::floor(place->y));
     }
     if (x < 0 || x >= size.width || y < 0 || y >= size.height) return true;
-    if (sprite->mirrored) x = size.width - 1 - x;
-    if (sprite->flipped) y = size.height - 1 - y;
+    if (sprite->look.mirror) x = size.width - 1 - x;
+    if (sprite->look.flip) y = size.height - 1 - y;
     return bitmap->IsTransparentAt(int32_t(x), int32_t(y));
 }

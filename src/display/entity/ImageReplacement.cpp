@@ -16,20 +16,6 @@
 
 namespace {
 
-void CopyEffects(EntityImage& copy, const EntityImage& image) {
-    copy.SetFloating(image.floating);
-    copy.SetCameraShy(image.cameraShy);
-    copy.scaled = image.scaled;
-    copy.SetAlpha(image.alphaValue, image.alphaEnabled);
-    copy.shaderBleed = image.shaderBleed;
-    if (!image.shaderName.empty()) copy.SetShader(image.shaderName, image.shaderParameters);
-    if (!copy.sprite || !image.sprite) return;
-    copy.sprite->options = image.sprite->options;
-    copy.SetMirrored(image.sprite->mirrored);
-    copy.SetFlipped(image.sprite->flipped);
-    copy.SetPosition(image.position);
-}
-
 // Images count from the first one of the file in one sort of image, and from the first one copied in the other.
 void CopyPose(EntityImage& copy, const EntityImage& image) {
     const uint32_t last = copy.imageCount == 0 ? 0 : copy.baseImage + copy.imageCount - 1;
@@ -47,7 +33,7 @@ void CopyAnimation(EntityImage& copy, const EntityImage& image) {
 }
 
 void TintPixels(EntityImage& image, TintManager& tint) {
-    if (!image.sprite || !image.sprite->gallery) return;
+    if (!image.sprite->gallery) return;
     for (Bitmap& bitmap : image.sprite->gallery->GetBitmaps()) bitmap.ApplyTint(tint);
 }
 
@@ -67,23 +53,23 @@ std::unique_ptr<EntityImage> CopyWithOwnPixels(const EntityImage& image, Copied 
     // A gallery that came later may lack the pose.
     const uint32_t pose = image.poseImage - image.baseImage;
     const uint32_t skipped = copied == Copied::PoseBase && pose < image.imageCount ? pose : 0;
-    auto copy = std::make_unique<ClonedEntityImage>(image.galleryName, image.plane, image.position,
+    auto copy = std::make_unique<ClonedEntityImage>(image.galleryName, image.GetPlane(), image.position,
                                                     image.GetBaseImage() + skipped, copied == Copied::All ? 0 : 1);
     copy->SetBlockSize(image.blockSize);
     if (copied == Copied::All) {
         CopyPose(*copy, image);
         CopyAnimation(*copy, image);
     }
-    CopyEffects(*copy, image);
+    copy->TakeLook(image);
     return copy;
 }
 
 std::unique_ptr<EntityImage> CopyWithSharedPixels(const EntityImage& image) {
-    auto copy = std::make_unique<EntityImage>(image.galleryName, 0, image.plane, image.position, image.GetBaseImage(),
-                                              int32_t(image.auxImage2));
+    auto copy = std::make_unique<EntityImage>(image.galleryName, 0, image.GetPlane(), image.position,
+                                              image.GetBaseImage(), int32_t(image.auxImage2));
     copy->SetBlockSize(image.blockSize);
     CopyPose(*copy, image);
-    CopyEffects(*copy, image);
+    copy->TakeLook(image);
     return copy;
 }
 
@@ -156,7 +142,7 @@ void TintImage(std::unique_ptr<EntityImage>& image, TintManager* tint, bool only
     if (!image) return;
     if (onlyPoseBase || !image->galleryByName)
         return ReplaceWithTinted(image, tint, onlyPoseBase ? Copied::PoseBase : Copied::All);
-    const Gallery* const gallery = image->sprite ? image->sprite->gallery.get() : nullptr;
+    const Gallery* const gallery = image->sprite->gallery.get();
     if (gallery && gallery->imageCount > image->baseImage) image->imageCount = gallery->imageCount - image->baseImage;
     SetTint(*image, tint);
 }

@@ -29,6 +29,9 @@ int64_t RoundDown(float place) {
     return std::abs(place) < limit ? int64_t(std::floor(place)) : 0;
 }
 
+// How far a shader may draw beyond an edge.
+constexpr int32_t largestBleed = 4096;
+
 // What so many pixels of an image take when the image is drawn in the given size.
 int64_t ScaleUp(int32_t pixels, int64_t drawnSize, int32_t imageSize) {
     return imageSize > 0 ? (drawnSize * pixels + imageSize - 1) / imageSize : pixels;
@@ -45,17 +48,17 @@ Sprite::~Sprite() {
 // The engine is told everything about a layer at once, and caches its texture by the image's changes.
 void Sprite::Draw() {
     DisplayEngine& engine = GetDisplayEngine();
-    const bool isShaded = !shaderName.empty();
-    if (isShaded && DrawAsGroup()) return;
-    if (tinted) engine.SetTint(tint);
-    if (isShaded) engine.SetShader(shaderName, &shaderParameters, effectiveBleed);
+    const std::string& shader = look.shader.name;
+    if (!shader.empty() && DrawAsGroup()) return;
+    if (!tint.neutral) engine.SetTint(tint);
+    if (!shader.empty()) engine.SetShader(shader, &GetShaderParameters(), effectiveBleed);
     if (HasDrawOptions()) {
         DrawLayersWithOptions();
     } else {
         DrawLayers();
     }
-    if (isShaded) engine.ClearShader();
-    if (tinted) engine.ClearTint();
+    if (!shader.empty()) engine.ClearShader();
+    if (!tint.neutral) engine.ClearTint();
 }
 
 // Several layers go through the shader as one picture, where the engine can do that.
@@ -68,47 +71,45 @@ bool Sprite::DrawAsGroup() {
         size = {std::max(size.width, layer.bitmap->GetWidth()), std::max(size.height, layer.bitmap->GetHeight())};
     }
     DisplayEngine& engine = GetDisplayEngine();
-    if (count < 2 || !engine.BeginShadedGroup(position, size, shaderName, &shaderParameters, effectiveBleed,
+    // Each layer is mirrored and fades by itself.
+    DrawOptions options = look;
+    options.mirror = options.flip = options.faded = false;
+    if (count < 2 || !engine.BeginShadedGroup(position, size, look.shader.name, &GetShaderParameters(), effectiveBleed,
                                               HasDrawOptions() ? &options : nullptr)) {
         return false;
     }
     DrawLayers();
-    if (tinted) engine.SetTint(tint);
+    if (!tint.neutral) engine.SetTint(tint);
     engine.EndShadedGroup();
-    if (tinted) engine.ClearTint();
+    if (!tint.neutral) engine.ClearTint();
     return true;
 }
 
 void Sprite::DrawLayersWithOptions() {
-    DrawOptions layerOptions = options;
-    layerOptions.faded = alphaEnabled && alphaValue != 0;
-    layerOptions.transparency = alphaValue;
+    DrawOptions layerOptions = look;
+    layerOptions.faded = IsFaded();
     for (const Layer& layer : layers) {
         if (!layer.shown || !layer.bitmap) continue;
-        layerOptions.mirror = layer.mirrored;
-        layerOptions.flip = flipped || layer.flipped;
+        layerOptions.mirror = look.mirror && !layer.neverMirrored;
         GetDisplayEngine().DrawSpriteWithOptions(position, *layer.bitmap, layerOptions);
     }
 }
 
 // A sprite that is mirrored or flipped as a whole is opaque here: games were made with that in view.
 void Sprite::DrawLayers() {
-    const bool isFaded = !mirrored && !flipped && alphaEnabled && alphaValue != 0;
     DrawOptions layerOptions;
-    layerOptions.faded = isFaded;
-    layerOptions.transparency = alphaValue;
+    layerOptions.flip = look.flip;
+    layerOptions.faded = !look.mirror && !look.flip && IsFaded();
+    layerOptions.transparency = look.transparency;
     for (const Layer& layer : layers) {
         if (!layer.shown || !layer.bitmap) continue;
-        if (!isFaded) {
-            layerOptions.mirror = layer.mirrored && (mirrored || !flipped);
-            layerOptions.flip = flipped || (layer.flipped && !mirrored);
-        }
+        layerOptions.mirror = look.mirror && !layer.neverMirrored;
         GetDisplayEngine().DrawSpriteWithOptions(position, *layer.bitmap, layerOptions);
     }
 }
 
 bool Sprite::HasDrawOptions() const {
-    return options.rotation != 0 || options.scaled || options.sized || options.shadowed || options.outlined;
+    return look.rotation != 0 || look.scaled || look.sized || look.shadowed || look.outlined;
 }
 
 void Sprite::SetBound(const Rect& frame) {
@@ -125,12 +126,12 @@ void Sprite::SetBound(const Rect& frame) {
     int64_t centreY = (int64_t(frame.top) + frame.bottom) / 2;
     if (width > 0 && height > 0) {
         const Size image = {Bounded(width), Bounded(height)};
-        const Vector2 box = options.GetTurnedSize(image);
+        const Vector2 box = look.GetTurnedSize(image);
         drawnWidth = RoundUp(box.x);
         drawnHeight = RoundUp(box.y);
-        if (options.pivoted && options.GetAngle() != 0) {
+        if (look.pivoted && look.GetAngle() != 0) {
             // Rounded as PlaceSprite expects it, so that the image stays on its pivot while it turns.
-            const Vector2 shift = options.GetPivotShift(image);
+            const Vector2 shift = look.GetPivotShift(image);
             centreX = frame.left + RoundDown(float(width) / 2 + shift.x);
             centreY = frame.top + RoundDown(float(height) / 2 + shift.y);
         }
@@ -142,24 +143,24 @@ void Sprite::SetBound(const Rect& frame) {
 }
 
 Rect Sprite::GetBound() const {
-    const int64_t outline = options.outlined ? options.GetOutlineRadius() : 0;
+    const int64_t outline = look.outlined ? look.GetOutlineRadius() : 0;
     int64_t left = outline;
     int64_t top = outline;
     int64_t right = outline;
     int64_t bottom = outline;
-    if (options.shadowed) {
+    if (look.shadowed) {
         // The shadow lies at the image's place minus its offset.
-        left += std::max<int64_t>(options.shadowOffsetX, 0);
-        top += std::max<int64_t>(options.shadowOffsetY, 0);
-        right += std::max<int64_t>(-int64_t(options.shadowOffsetX), 0);
-        bottom += std::max<int64_t>(-int64_t(options.shadowOffsetY), 0);
+        left += std::max<int64_t>(look.shadowOffsetX, 0);
+        top += std::max<int64_t>(look.shadowOffsetY, 0);
+        right += std::max<int64_t>(-int64_t(look.shadowOffsetX), 0);
+        bottom += std::max<int64_t>(-int64_t(look.shadowOffsetY), 0);
     }
     if (maxBleed > 0) {
         const auto across = [&](int32_t bleed) {
             return ScaleUp(bleed, int64_t(bound.right) - bound.left, GetWidth());
         };
         const auto down = [&](int32_t bleed) { return ScaleUp(bleed, int64_t(bound.bottom) - bound.top, GetHeight()); };
-        if (options.GetAngle() == 0) {
+        if (look.GetAngle() == 0) {
             left += across(effectiveBleed.left);
             top += down(effectiveBleed.top);
             right += across(effectiveBleed.right);
@@ -190,16 +191,6 @@ void Sprite::ShowLayer(size_t layer) {
         for (size_t i = 1; i < LayerCount; ++i) layers[i].shown = false;
 }
 
-void Sprite::SetMirrored(bool on) {
-    mirrored = on;
-    for (Layer& layer : layers) layer.mirrored = on;
-}
-
-void Sprite::SetFlipped(bool on) {
-    flipped = on;
-    for (Layer& layer : layers) layer.flipped = on;
-}
-
 void Sprite::ReleaseGalleryBitmaps(const Gallery& released) {
     for (Layer& layer : layers)
         if (released.Owns(layer.bitmap)) layer.bitmap.reset();
@@ -221,10 +212,8 @@ void Sprite::ClearWritableBitmaps() {
     }
 }
 
-void Sprite::SetShader(const std::string& name, const std::optional<ShaderParameters>& parameters) {
-    shaderName = name;
-    shaderParameters = parameters.value_or(ShaderParameters{});
-    if (name.empty()) bleedOverrides = {-1, -1, -1, -1};
+void Sprite::ApplyShader() {
+    const std::string& name = look.shader.name;
     UpdateBleed();
 
     DisplayEngine& engine = GetDisplayEngine();
@@ -234,22 +223,22 @@ void Sprite::SetShader(const std::string& name, const std::optional<ShaderParame
     shaderReadsScene = readsScene;
 }
 
-void Sprite::SetBleedOverrides(const ShaderBleed& bleed) {
-    const auto limit = [](int32_t side) { return std::clamp(side, -1, 4096); };
-    const ShaderBleed limited = {limit(bleed.left), limit(bleed.top), limit(bleed.right), limit(bleed.bottom)};
-    if (limited == bleedOverrides) return;
-    bleedOverrides = limited;
-    UpdateBleed();
+const ShaderParameters& Sprite::GetShaderParameters() const {
+    static constexpr ShaderParameters none{};
+    return look.shader.parameters ? *look.shader.parameters : none;
 }
 
 void Sprite::UpdateBleed() {
     effectiveBleed = {};
-    if (!shaderName.empty()) {
-        const ShaderPack* const pack = UserShadersEnabled() ? FindShaderPack(shaderName) : nullptr;
+    if (const std::string& name = look.shader.name; !name.empty()) {
+        const ShaderPack* const pack = UserShadersEnabled() ? FindShaderPack(name) : nullptr;
         const ShaderBleed defaults = pack ? pack->defaultBleed : ShaderBleed{};
-        const auto choose = [](int32_t wanted, int32_t usual) { return wanted >= 0 ? wanted : usual; };
-        effectiveBleed = {choose(bleedOverrides.left, defaults.left), choose(bleedOverrides.top, defaults.top),
-                          choose(bleedOverrides.right, defaults.right), choose(bleedOverrides.bottom, defaults.bottom)};
+        const auto choose = [](int32_t wanted, int32_t usual) {
+            return wanted >= 0 ? std::min(wanted, largestBleed) : usual;
+        };
+        const ShaderBleed& wanted = look.shader.bleed;
+        effectiveBleed = {choose(wanted.left, defaults.left), choose(wanted.top, defaults.top),
+                          choose(wanted.right, defaults.right), choose(wanted.bottom, defaults.bottom)};
     }
     maxBleed = std::max({effectiveBleed.left, effectiveBleed.top, effectiveBleed.right, effectiveBleed.bottom});
     MarkChanged();

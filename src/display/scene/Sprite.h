@@ -4,14 +4,11 @@
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <optional>
-#include <string>
 
-#include "display/engine/DrawOptions.h"
-#include "display/engine/ShaderParameters.h"
 #include "display/galleries/SharedGallery.h"
 #include "display/images/TintManager.h"
 #include "display/scene/DrawableObject.h"
+#include "display/scene/Look.h"
 
 class Bitmap;
 
@@ -24,8 +21,7 @@ class Sprite : public DrawableObject {
     struct Layer {
         std::shared_ptr<Bitmap> bitmap;
         bool shown = true;
-        bool mirrored = false;
-        bool flipped = false;
+        bool neverMirrored = false;  // it has a picture for each side
     };
 
     Sprite() = default;
@@ -38,6 +34,8 @@ class Sprite : public DrawableObject {
     Rect GetBound() const override;
     // Turned, scaled, with a shadow or an outline: the bound then counts, and not the image's own size.
     bool HasDrawOptions() const;
+    // Is it to be drawn half or wholly transparent?
+    bool IsFaded() const { return look.faded && look.transparency != 0; }
 
     // The image of the lowest layer; null when there is none.
     Bitmap* GetCurrentBitmap() const { return layers[0].bitmap.get(); }
@@ -45,20 +43,15 @@ class Sprite : public DrawableObject {
     int32_t GetHeight() const;
     // Showing the lowest layer hides the others.
     void ShowLayer(size_t layer);
-    // For the whole sprite and all its layers.
-    void SetMirrored(bool on);
-    void SetFlipped(bool on);
 
     // Lets go of all images of a gallery that is about to change or go.
     void ReleaseGalleryBitmaps(const Gallery& gallery);
     // Makes the images transparent, if they are the sprite's own.
     void ClearWritableBitmaps();
 
-    // Without parameters they are all 0; an empty name is for none.
-    void SetShader(const std::string& name, const std::optional<ShaderParameters>& parameters);
-    const std::string& GetShaderName() const { return shaderName; }
-    // How far the shader draws beyond the edges, each side from -1 to 4096: -1 leaves it to the shader.
-    void SetBleedOverrides(const ShaderBleed& bleed);
+    // After each change of the look's shader.
+    void ApplyShader();
+    // How far it draws beyond the edges, where the look leaves that open as well.
     const ShaderBleed& GetEffectiveBleed() const { return effectiveBleed; }
     // Are there any whose shaders read the scene behind them?
     static bool AnyReadsScene() { return sceneReaders > 0; }
@@ -66,17 +59,9 @@ class Sprite : public DrawableObject {
     GalleryShare gallery;
     std::map<int32_t, GalleryShare> overlayGalleries;  // for the upper layers
     std::array<Layer, LayerCount> layers;
-    bool mirrored = false;
-    bool flipped = false;
     bool writableCopy = false;  // the gallery belongs to this sprite alone
-
-    // From 0, opaque, to 256, invisible.
-    bool alphaEnabled = false;
-    int32_t alphaValue = 0;
-    // Of its fields, those for mirroring and fading are set for each layer when it is drawn.
-    DrawOptions options;
-    bool tinted = false;
-    TintParameters tint;
+    Look look;
+    TintParameters tint;  // neutral for none
 
   private:
     static int32_t sceneReaders;
@@ -85,10 +70,8 @@ class Sprite : public DrawableObject {
     void DrawLayers();
     void DrawLayersWithOptions();
     void UpdateBleed();
+    const ShaderParameters& GetShaderParameters() const;
 
-    std::string shaderName;
-    ShaderParameters shaderParameters{};
-    ShaderBleed bleedOverrides{-1, -1, -1, -1};
     ShaderBleed effectiveBleed;
     int32_t maxBleed = 0;
     bool shaderReadsScene = false;

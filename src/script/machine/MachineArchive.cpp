@@ -3,7 +3,7 @@
 
 #include "agents/Agent.h"
 #include "display/cameras/Camera.h"
-#include "persistence/QuillarksArchive.h"
+#include "persistence/StoredFields.h"
 #include "script/machine/ZELKMachine.h"
 
 // The order of the fields is that of stored worlds. A machine that waits is found again by the name of its command,
@@ -39,6 +39,11 @@ bool ZELKMachine::Write(QuillarksArchive& archive) const {
     const size_t command = IsBlocking() ? currentOpcode : 0;
     archive.Write(command < names.size() ? names[command] : std::string());
     return true;
+}
+
+bool ZELKMachine::NeedsExtendedFormat() const {
+    return NeedsNewerArchive(from) || NeedsNewerArchive(p1) || NeedsNewerArchive(p2) ||
+           NeedsNewerArchive(localVariables);
 }
 
 bool ZELKMachine::Read(QuillarksArchive& archive) {

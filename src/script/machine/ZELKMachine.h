@@ -66,6 +66,8 @@ class ZELKMachine : public PersistentObject {
     const char* GetClassName() const override { return "ZELKMachine"; }
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
+    // Does it hold anything that old versions of archives cannot?
+    bool NeedsExtendedFormat() const;
 
     // These may be called while a command of the machine's own script runs, which events of agents can lead to: that
     // command reads no more operands then.

@@ -70,6 +70,8 @@ class ZELKVar {
     bool IsAgent() const { return kind == Kind::Agent; }
     bool IsList() const { return kind == Kind::List; }
     bool IsBlob() const { return kind == Kind::Blob; }
+    // Archives of the compatible version know neither lists nor blobs.
+    bool NeedsExtendedFormat() const { return IsList() || IsBlob(); }
 
     // Any kind but a blob can be read as a number: floats lose their fraction, what is no number counts as 0.
     int32_t GetInteger() const { return kind == Kind::Integer ? number : ConvertToInteger(); }

@@ -24,10 +24,10 @@ HeldAgent<Agent> TakeTarget(ZELKMachine& machine) {
 
 constexpr auto images = Agent::Reach::Images;
 
-// Those of part 0 stand for every part; null without a sprite.
-const DrawOptions* FindOptions(const Agent& agent, int32_t part) {
+// That of part 0 stands for every part; null where there is no image.
+const Look* FindLook(const Agent& agent, int32_t part) {
     const EntityImage* const image = agent.FindImage(part == Agent::EveryPart ? 0 : part);
-    return image && image->sprite ? &image->sprite->options : nullptr;
+    return image ? &image->GetLook() : nullptr;
 }
 
 // --- Mirrored, turned, scaled ---
@@ -55,8 +55,8 @@ void Command_ROTA(ZELKMachine& machine) {
 }
 int32_t IntegerRV_ROTA(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
-    const DrawOptions* const options = FindOptions(*target, machine.partNumber);
-    return options ? options->rotation : 0;
+    const Look* const look = FindLook(*target, machine.partNumber);
+    return look ? look->rotation : 0;
 }
 void Command_ROTP(ZELKMachine& machine) {
     const auto x = float(machine.FetchInteger());
@@ -69,10 +69,10 @@ void Command_ROTP(ZELKMachine& machine) {
 int32_t IntegerRV_ROTP(ZELKMachine& machine) {
     const int32_t attribute = machine.FetchInteger();
     const auto target = GetTarget(machine);
-    const DrawOptions* const options = FindOptions(*target, machine.partNumber);
-    if (!options || !options->pivoted) return -1;
-    if (attribute == 1) return TruncateToInteger(options->pivotX);
-    return attribute == 2 ? TruncateToInteger(options->pivotY) : -1;
+    const Look* const look = FindLook(*target, machine.partNumber);
+    if (!look || !look->pivoted) return -1;
+    if (attribute == 1) return TruncateToInteger(look->pivotX);
+    return attribute == 2 ? TruncateToInteger(look->pivotY) : -1;
 }
 
 void Command_SCLE(ZELKMachine& machine) {
@@ -88,8 +88,8 @@ void Command_SCLE(ZELKMachine& machine) {
 }
 float FloatRV_SCLE(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
-    const DrawOptions* const options = FindOptions(*target, machine.partNumber);
-    return options && options->scaled && options->scale > 0 ? options->scale : 1;
+    const Look* const look = FindLook(*target, machine.partNumber);
+    return look && look->scaled && look->scale > 0 ? look->scale : 1;
 }
 void Command_STRC(ZELKMachine& machine) {
     const int32_t width = machine.FetchInteger();
