@@ -54,6 +54,36 @@ void MoveBalls(benchmark::State& state, uint32_t furtherAttributes, bool wraps) 
     theWorld.reset();
 }
 
+// A thousand that have fallen into a pit, and lie there.
+void LieInAPit(benchmark::State& state) {
+    theCatalogue.Clear();
+    theCatalogue.ReadText(MakeGameTexts(), "bench");
+    theWorld = std::make_unique<World>();
+    theWorld->ResetToNewWorld();
+    Map& map = theWorld->GetMap();
+    map.Clear();
+    map.SetSize(10'000, 10'000);
+    int32_t metaRoom, room;
+    map.AddMetaRoom(0, 0, 600, 4000, "", metaRoom);
+    map.AddRoom(metaRoom, 0, 600, 0, 0, 4000, 4000, room);
+    SeedRandom(1);
+    for (int32_t number = 0; number < 1000; ++number) {
+        auto* const ball = new Agent;
+        ball->classifier = Classifier(2, 3, 4);
+        ball->SetWidth(20);
+        ball->SetHeight(20);
+        ball->attributes = Agent::SufferCollisions | Agent::SufferPhysics | Agent::Presence;
+        ball->unplaced = false;
+        ball->MoveTo({RandomFloat(0, 580), RandomFloat(3000, 3900)});
+        GetAgentManager().RegisterAgent(ball->GetSelfHandle());
+    }
+    const auto update = [] { GetAgentManager().ForEachAgent([](Agent& agent) { agent.Update(); }); };
+    for (int32_t tick = 0; tick < 200; ++tick) update();
+    for (auto _ : state) update();
+    theWorld.reset();
+}
+
+BENCHMARK(LieInAPit)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(MoveBalls, plain, 0u, false)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(MoveBalls, wrapping, 0u, true)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(MoveBalls, presences, uint32_t(Agent::Presence), false)->Unit(benchmark::kMillisecond);

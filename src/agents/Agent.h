@@ -523,6 +523,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void ResumeControlledSound(int32_t volume, int32_t pan);
     // The pointer has scripts for each kind of agent.
     void RunPointerScript(const Agent& passenger, int32_t event);
+    std::optional<Vector2> FindOverlap(Agent& other) const;
     void CollideWith(Agent& other, Vector2 way);
     const MetaRoom* FindSharedWrap(Vector2 point) const;
     int32_t GetMetaRoomOfCore(Vector2 place) const;

@@ -1,10 +1,14 @@
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <limits>
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
+#include "agents/manager/AgentSpatialIndex.h"
 #include "agents/ScriptEvents.h"
 #include "common/Numbers.h"
+#include "script/scriptorium/Scriptorium.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
@@ -31,17 +35,55 @@ void Agent::UpdatePresence() {
     motion.SetWorldVelocity(velocity);
 }
 
+// From the other one to this one, when the two circles touch.
+std::optional<Vector2> Agent::FindOverlap(Agent& other) const {
+    // The circles alone: scripts may have set speeds that count from the next turn on.
+    PlaceCircle(other);
+    const Vector2 here = motion.presenceCentre, there = other.motion.presenceCentre;
+    const float radius = motion.presenceRadius + other.motion.presenceRadius;
+    // Most of a crowd is not even as high or as low. To look across a seam takes longer.
+    const float height = here.y - there.y;
+    if (!(height * height < radius * radius)) return std::nullopt;
+    const Vector2 distance = {
+        -theWorld->GetMap().WrappedDeltaXBetweenPoints(GetCentre(), other.GetCentre(), here.x, there.x), height};
+    return Dot(distance, distance) < radius * radius ? std::optional(distance) : std::nullopt;
+}
+
 void Agent::CollideWithPresences(Vector2 start) {
     // One that the air stops at once does not bump into others, but they may bump into it.
     if (aerodynamicFactor == 0) return;
+    std::vector<Agent*> nearby, touching;
+    GetAgentManager().FindPresencesNear(*this, nearby);
+    // The newest first. Hardly any of those nearby touches: only these are put in order.
+    const auto findTouching = [&](uint64_t before) {
+        touching.clear();
+        for (Agent* const other : nearby)
+            if (AgentSpatialIndex::GetSerial(*other) < before && !other->garbage && FindOverlap(*other))
+                touching.push_back(other);
+        std::ranges::sort(touching, std::greater(),
+                          [](const Agent* other) { return AgentSpatialIndex::GetSerial(*other); });
+    };
+    findTouching(std::numeric_limits<uint64_t>::max());
+    if (touching.empty()) return;
+
+    // A script may end any of them, or move it into the way.
+    std::vector<AgentHandle> held;
+    const bool runsScripts = theWorld->GetScriptorium().FindScript(
+                                 Classifier(GetFamily(), GetGenus(), GetSpecies(), ScriptEvent::Impact)) != nullptr;
+    if (runsScripts)
+        for (Agent* const other : nearby) held.push_back(other->GetSelfHandle());
     Vector2 way = position - start;
     way.x = theWorld->GetMap().WrappedDeltaX(GetMetaRoom(), start.x, position.x);
-    // The scripts of one collision may start others.
-    std::vector<AgentHandle> nearby;
-    GetAgentManager().FindPresencesNear(*this, nearby);
-    for (const AgentHandle& other : nearby) {
+    for (size_t place = 0; place < touching.size(); ++place) {
         if (garbage || !TestAttributes(Presence)) return;
-        if (Agent* const agent = other.Get(); agent && agent != this) CollideWith(*agent, way);
+        Agent& other = *touching[place];
+        const uint64_t serial = AgentSpatialIndex::GetSerial(other);
+        if (place > 0 && touching[place - 1] == &other) continue;
+        const Vector2 before = position;
+        CollideWith(other, way);
+        if (!runsScripts && position == before) continue;
+        findTouching(serial);
+        place = size_t(-1);
     }
 }
 
@@ -55,15 +97,11 @@ static float FindFirstContact(Vector2 distance, Vector2 way, float radius) {
 }
 
 void Agent::CollideWith(Agent& other, Vector2 way) {
-    // The circles alone: scripts may have set speeds that count from the next turn on.
-    PlaceCircle(other);
-    const Vector2 here = motion.presenceCentre, there = other.motion.presenceCentre;
-    Vector2 distance = {-theWorld->GetMap().WrappedDeltaXBetweenPoints(GetCentre(), other.GetCentre(), here.x, there.x),
-                        here.y - there.y};
-    const float radius = motion.presenceRadius + other.motion.presenceRadius;
-    if (!(Dot(distance, distance) < radius * radius)) return;
-
+    const std::optional<Vector2> overlap = FindOverlap(other);
+    if (!overlap) return;
     // Back to the first contact.
+    Vector2 distance = *overlap;
+    const float radius = motion.presenceRadius + other.motion.presenceRadius;
     const Vector2 retreat = way * (FindFirstContact(distance, way, radius) - 1);
     distance = distance + retreat;
     const float length = std::sqrt(Dot(distance, distance));

@@ -104,8 +104,8 @@ class AgentManager {
     void FindVisible(const AgentHandle& viewer, const Classifier& query, std::vector<AgentHandle>& found);
     // All agents that the viewer sees, the newest first.
     void FindAllVisible(const Agent& viewer, std::vector<AgentHandle>& found);
-    // Other agents with a presence that may touch that of the agent, the newest first.
-    void FindPresencesNear(const Agent& agent, std::vector<AgentHandle>& found);
+    // Other agents with a presence that may touch that of the agent, in no order. One may be there twice.
+    void FindPresencesNear(const Agent& agent, std::vector<Agent*>& found);
     int32_t CountByClassifier(const Classifier& query) const;
     // The one at that place in what FindByClassifier finds; null beyond the last.
     AgentHandle GetByClassifier(const Classifier& query, size_t place);

@@ -36,7 +36,7 @@ void AgentManager::Enter(const AgentHandle& handle) {
         throw BasicException("Two agents with the unique id " + std::to_string(agent.uniqueId));
     agents.push_back(entry);
     kinds[kind].push_back(entry);
-    if (theAgentSpatialIndex.IsEnabled()) theAgentSpatialIndex.AddAgent(agent);
+    theAgentSpatialIndex.AddAgent(agent);
     if (agent.threat != 0) UpdateThreatSet(agent.uniqueId, true);
 }
 
@@ -71,7 +71,7 @@ void AgentManager::RemoveFromLists(Agent& agent) {
     TakeFromKind(registration);
     std::ranges::lower_bound(agents, registration.entry.serial, {}, &Entry::serial)->agent.Clear();
     removals.push_back(registration.entry.serial);
-    if (theAgentSpatialIndex.IsEnabled()) theAgentSpatialIndex.RemoveAgent(agent);
+    theAgentSpatialIndex.RemoveAgent(agent);
     if (agent.threat != 0) UpdateThreatSet(agent.uniqueId, false);
 }
 

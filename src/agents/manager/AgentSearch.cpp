@@ -110,24 +110,15 @@ void AgentManager::FindAllVisible(const Agent& viewer, std::vector<AgentHandle>&
     AddEachOnce(found);
 }
 
-void AgentManager::FindPresencesNear(const Agent& agent, std::vector<AgentHandle>& found) {
-    const auto isPresent = [&agent](const Agent& other) {
-        return &other != &agent && !other.garbage && other.TestAttributes(Agent::Presence);
+void AgentManager::FindPresencesNear(const Agent& agent, std::vector<Agent*>& found) {
+    const auto add = [&](Agent& other) {
+        if (&other != &agent && !other.garbage && other.TestAttributes(Agent::Presence)) found.push_back(&other);
     };
-    entries.clear();
-    const auto collect = [&isPresent](const AgentSpatialIndex::Cell& cell) {
-        std::ranges::copy_if(cell, std::back_inserter(entries),
-                             [&](const auto& entry) { return isPresent(*entry.agent); });
+    const auto collect = [&add](const AgentSpatialIndex::Cell& cell) {
+        for (const AgentSpatialIndex::Entry& entry : cell) add(*entry.agent);
     };
     const float reach = std::max(agent.GetWidth(), agent.GetHeight()) / 2;
-    if (!VisitCellsNear(agent.GetCentre(), reach + AgentSpatialIndex::LongestReach, collect)) {
-        ForEachAgent([&](const Agent& other) {
-            if (isPresent(other)) found.push_back(other.GetSelfHandle());
-        });
-        return;
-    }
-    std::ranges::sort(entries, std::greater(), &AgentSpatialIndex::Entry::GetSerial);
-    AddEachOnce(found);
+    if (!VisitCellsNear(agent.GetCentre(), reach + AgentSpatialIndex::LongestReach, collect)) ForEachAgent(add);
 }
 
 AgentHandle AgentManager::FindUnderPoint(Vector2 point, const AgentHandle& excluded, uint32_t mask, uint32_t value,

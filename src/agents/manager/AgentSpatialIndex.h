@@ -27,7 +27,7 @@ class AgentSpatialIndex {
                    (query.Species() == 0 || query.Species() == species);
         }
         // Grows with every agent that is added; moves do not change it.
-        uint64_t GetSerial() const { return agent->indexEntry.serial; }
+        uint64_t GetSerial() const { return AgentSpatialIndex::GetSerial(*agent); }
     };
     using Cell = std::vector<Entry>;
     // How far an agent in a cell may reach from its centre. Larger ones are in no cell.
@@ -35,6 +35,7 @@ class AgentSpatialIndex {
 
     // OZM_SIM_INDEX=0 switches it off, and all searches walk all agents. Ask before anything else here.
     bool IsEnabled() const { return enabled; }
+    static uint64_t GetSerial(const Agent& agent) { return agent.indexEntry.serial; }
 
     void AddAgent(Agent& agent);
     void RemoveAgent(Agent& agent);
