@@ -12,6 +12,7 @@
 #include "tests/world/WorldTest.h"
 #include "world/map/Map.h"
 
+using testing::EndsWith;
 using testing::HasSubstr;
 
 namespace {
@@ -151,6 +152,15 @@ TEST_F(FileWords, BringInScripts) {
     EXPECT_EQ(RunThrough("ject \"THING.zlk\" 2"), "");
     EXPECT_TRUE(scripts.FindExactScript({2, 3, 4, 5}));
     EXPECT_THAT(RunThrough("ject \"bad.zlk\" 4"), HasSubstr("020 things/bad.zlk"));
+}
+
+// Each file has a time of its own, but only once.
+TEST_F(FileWords, DoNotBringInScriptsForEver) {
+    game.Write("Bootstrap/020 things/twice.zlk", "ject \"twice.zlk\" 4 ject \"twice.zlk\" 4");
+    EXPECT_THAT(RunThrough("ject \"twice.zlk\" 4 outs \"on\""), EndsWith("on"));
+    game.Write("Bootstrap/020 things/long.zlk",
+               "sets va00 \"text\" reps 16 adds va00 va00 repe reps 9999 sets va01 va00 repe");
+    EXPECT_THAT(Run("loop ject \"long.zlk\" 4 ever"), HasSubstr("The script seemed frozen"));
 }
 
 TEST_F(FileWords, ReadTheCatalogue) {

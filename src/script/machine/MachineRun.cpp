@@ -122,9 +122,7 @@ void ZELKMachine::RunWaitingCommand() {
 
 bool ZELKMachine::WaitForDebugger() {
     tackPaused = true;
-    while (tackPaused && servePause) servePause();
-    // Whoever goes through a script step by step takes his time.
-    BeginScriptTime();
+    while (tackPaused && servePause) RunInPause(servePause);
     // A tool's script may have ended the agent or its script meanwhile.
     return !IsStopped() && !HasScriptEnded() && !(ownr.IsValid() && ownr.Get()->halted);
 }

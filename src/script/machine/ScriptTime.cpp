@@ -2,6 +2,8 @@
 
 #include <chrono>
 #include <optional>
+#include <set>
+#include <utility>
 
 #include "common/Catalogue.h"
 #include "common/ErrorReport.h"
@@ -23,6 +25,26 @@ std::optional<Measurement> measurement;
 
 bool areGivenUp = false;  // the scripts that run inside one another now
 
+std::set<std::string> installed;  // inside the outermost of them
+
+// While it lives, scripts run that have a time of their own. It does not count for those around them.
+class Interlude {
+  public:
+    Interlude() = default;
+    ~Interlude() {
+        measurement = around;
+        if (measurement) measurement->start += platform::GetTimeOfWork() - start;
+        areGivenUp = wereGivenUp;
+    }
+    Interlude(const Interlude&) = delete;
+    Interlude& operator=(const Interlude&) = delete;
+
+  private:
+    const std::chrono::milliseconds start = platform::GetTimeOfWork();
+    const std::optional<Measurement> around = std::exchange(measurement, std::nullopt);
+    const bool wereGivenUp = std::exchange(areGivenUp, false);
+};
+
 }  // namespace
 
 FrozenScriptAnswer AskAboutFrozenScript() {
@@ -38,6 +60,22 @@ FrozenScriptAnswer AskAboutFrozenScript() {
 void BeginScriptTime() {
     measurement.reset();
     areGivenUp = false;
+    installed.clear();
+}
+
+void RunInPause(const std::function<void()>& run) {
+    struct Pause : Interlude {
+        ~Pause() { installed = std::move(installedBefore); }
+        std::set<std::string> installedBefore = std::exchange(installed, {});
+    };
+    const Pause pause;
+    run();
+}
+
+void RunInstallScript(const std::string& name, const std::function<void()>& run) {
+    if (areGivenUp || !installed.insert(name).second) return run();
+    const Interlude interlude;
+    run();
 }
 
 void GiveUpScripts() {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+#include <string>
+
 #include "script/machine/RunErrors.h"
 
 // How long scripts keep everybody waiting. After five seconds of work the user is asked whether they are to go on.
@@ -17,6 +20,13 @@ class ScriptsGivenUp : public ZELKMachineRunError {
     ScriptsGivenUp() : ZELKMachineRunError(GetRunErrorText(RunError::Aborted)) {}
 };
 void GiveUpScripts();
+
+// Some scripts run inside others that have nothing to do with them. They have a time of their own, and are given up
+// alone: those that tools send while a debugger holds up a script,
+void RunInPause(const std::function<void()>& run);
+// and those that come with something that is installed. One that comes again inside the same outermost script shares
+// the time of whoever installs it: scripts can install themselves, or one another, without end.
+void RunInstallScript(const std::string& name, const std::function<void()>& run);
 
 enum class FrozenScriptAnswer { Abort, Retry, Ignore };
 FrozenScriptAnswer AskAboutFrozenScript();

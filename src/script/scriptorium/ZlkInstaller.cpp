@@ -11,6 +11,7 @@
 #include "platform/Files.h"
 #include "script/compiler/MacroScript.h"
 #include "script/compiler/ZELKCompiler.h"
+#include "script/machine/ScriptTime.h"
 #include "script/machine/ZELKMachine.h"
 #include "script/scriptorium/ScriptFileReader.h"
 #include "script/scriptorium/Scriptorium.h"
@@ -66,7 +67,7 @@ bool ZlkInstaller::RunScript(const std::string& source) {
     try {
         machine.StartScript(*script, AgentHandle(), ZELKVar(AgentHandle()), ZELKVar(), ZELKVar());
         machine.SetOutputStream(output);
-        machine.UpdateVM(ZELKMachine::NoLimit);
+        RunInstallScript(package + fileName + "\n" + source, [&] { machine.UpdateVM(ZELKMachine::NoLimit); });
     } catch (const std::exception& error) {
         std::ostringstream report;
         report << error.what();

@@ -2,6 +2,7 @@
 
 #include <iosfwd>
 #include <string>
+#include <utility>
 
 struct EventScript;
 
@@ -17,7 +18,9 @@ struct ScriptSelection {
 class ZlkInstaller {
   public:
     // The stream takes the output of the scripts and all reports of errors. Without one, errors go to the error dialog.
-    explicit ZlkInstaller(std::ostream* output = nullptr) : output(output) {}
+    // Scripts that come out of a package tell which one it is.
+    explicit ZlkInstaller(std::ostream* output = nullptr, std::string package = {})
+        : output(output), package(std::move(package)) {}
 
     // False after an error. An error in the removal script does not count.
     bool InstallStream(std::istream& input, const ScriptSelection& selection = {});
@@ -34,5 +37,6 @@ class ZlkInstaller {
     void ShowError(const std::string& message) const;
 
     std::ostream* output;
+    std::string package;
     std::string fileName;  // of the file that is being installed
 };

@@ -14,10 +14,10 @@ namespace {
 
 enum Result : int32_t { Success = 0, ScriptMissing = -1, ScriptFailed = -2, DependencyFailed = -3 };
 
-bool InstallScript(const std::string& source, std::ostream& log) {
+bool InstallScript(const std::string& package, const std::string& source, std::ostream& log) {
     std::istringstream input(source);
     try {
-        return ZlkInstaller(&log).InstallStream(input);
+        return ZlkInstaller(&log, package).InstallStream(input);
     } catch (const std::exception&) {
         return false;
     }
@@ -59,7 +59,7 @@ Result InjectAgent(const std::string& agent, bool install, std::string& report) 
     for (const auto& [name, source] : scripts) {
         std::ostringstream log;
         log << name;
-        if (!InstallScript(source, log)) {
+        if (!InstallScript(agent + "\n" + name, source, log)) {
             report = log.str();
             return ScriptFailed;
         }
