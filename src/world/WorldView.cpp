@@ -41,7 +41,8 @@ bool World::SetMetaRoom(int32_t metaRoomId, int32_t transition, int32_t viewX, i
 }
 
 void World::SetSelectedCreature(const AgentHandle& creature) {
+    const ZELKVar previous(selectedCreature);
     selectedCreature = creature;
     GetAgentManager().QueueBroadcast(ScriptEvent::SelectedCreatureChanged, ZELKVar(AgentHandle()),
-                                     ZELKVar(selectedCreature), ZELKVar());
+                                     ZELKVar(selectedCreature), previous);
 }

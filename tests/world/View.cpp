@@ -22,7 +22,6 @@ class View : public WorldTest {
         theWorld->GetMap().AddMetaRoom(2000, 0, 800, 600, "pond", pond);
         InstallScript({2, 1, 1, ScriptEvent::MetaRoomChanged}, "testnote _p1_");
         InstallScript({2, 1, 2, ScriptEvent::MetaRoomChanged}, "testnote _p2_");
-        InstallScript({2, 1, 1, ScriptEvent::SelectedCreatureChanged}, "testnote 120");
         for (const int32_t species : {1, 2}) AddAgent({2, 1, species});
     }
     std::vector<int32_t> TakeEvents() {
@@ -60,14 +59,24 @@ TEST_F(View, ReturnsToWhereItWasInEachMetaRoom) {
     EXPECT_EQ(camera.GetPosition(), (Point{110, 50}));
 }
 
-TEST_F(View, ForgetsASelectedCreatureThatDies) {
-    const AgentHandle creature = AddAgent({4, 1, 1}).GetSelfHandle();
-    creature.AsAgent().kindFlags |= CreatureKind;
-    theWorld->SetSelectedCreature(creature);
-    EXPECT_THAT(TakeEvents(), ElementsAre(120));
-    GetAgentManager().KillAgent(AddAgent({4, 1, 1}).GetSelfHandle());
+// Every agent hears of the new one, and of the one before.
+TEST_F(View, TellsWhichCreatureIsSelected) {
+    InstallScript({2, 1, 1, ScriptEvent::SelectedCreatureChanged},
+                  "inst doif _p1_ eq null testnote 0 else targ _p1_ testnote ov01 endi "
+                  "doif _p2_ eq null testnote 0 else targ _p2_ testnote ov01 endi");
+    AgentHandle creatures[2];
+    for (const int32_t i : {0, 1}) {
+        creatures[i] = AddAgent({4, 1, 1}).GetSelfHandle();
+        creatures[i].AsAgent().kindFlags |= CreatureKind;
+        creatures[i].AsAgent().variables[1] = ZELKVar(i + 1);
+    }
+    theWorld->SetSelectedCreature(creatures[0]);
+    EXPECT_THAT(TakeEvents(), ElementsAre(1, 0));
+    theWorld->SetSelectedCreature(creatures[1]);
+    EXPECT_THAT(TakeEvents(), ElementsAre(2, 1));
+    GetAgentManager().KillAgent(creatures[0]);
     EXPECT_THAT(TakeEvents(), IsEmpty());
-    GetAgentManager().KillAgent(creature);
+    GetAgentManager().KillAgent(creatures[1]);
     EXPECT_FALSE(theWorld->GetSelectedCreature().IsValid());
-    EXPECT_THAT(TakeEvents(), ElementsAre(120));
+    EXPECT_THAT(TakeEvents(), ElementsAre(0, 0));
 }
