@@ -9,6 +9,7 @@
 #include "tools/makegame/Sources.h"
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 
 namespace {
@@ -123,6 +124,19 @@ front
     EXPECT_EQ(CountImages("Overlay Data/over2_a40c.c16"), 16u);
     // With room for the brim of the hat.
     EXPECT_THAT(ReadJoints("a00a")[0], ElementsAre(12, 22, 12, 22, 12, 22, 12, 22, 12, 2));
+}
+
+TEST_F(BodyDrawings, TellWhichPartsAreMissing) {
+    testing::internal::CaptureStderr();
+    Make(leg);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), EndsWith("lack the parts a b d g h i j k l m n o p q\n"));
+    testing::internal::CaptureStderr();
+    std::string body = "ages 4 1\n";
+    for (char letter = 'a'; letter <= 'q'; ++letter)
+        body +=
+            "part " + std::string(1, letter) + "\nside\nrect 0 0 5 5 fill 808080\nfront\nrect 0 0 5 5 fill 808080\n";
+    EXPECT_EQ(Make(body), "");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 TEST_F(BodyDrawings, TellTheirMistakes) {

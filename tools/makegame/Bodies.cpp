@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <cstdio>
 
 #include "tools/makegame/BodyDrawing.h"
 #include "tools/makegame/Gallery.h"
@@ -89,6 +90,7 @@ class BodyMaker {
   public:
     BodyMaker(const fs::path& file, MadeFolder& made) : file(file), made(made), drawing(ReadBodyDrawing(file)) {}
 
+    const std::vector<Part>& GetParts() const { return drawing.parts; }
     void Make() {
         for (const Part& part : drawing.parts)
             if (part.clothes < 0)
@@ -171,5 +173,18 @@ class BodyMaker {
 }  // namespace
 
 void MakeBodies(const fs::path& bodies, MadeFolder& made) {
-    for (const fs::path& file : ListSources(bodies, ".pic")) BodyMaker(file, made).Make();
+    const std::string allLetters = "abcdefghijklmnopq";
+    std::string missing = allLetters;
+    for (const fs::path& file : ListSources(bodies, ".pic")) {
+        BodyMaker body(file, made);
+        body.Make();
+        for (const Part& part : body.GetParts())
+            if (part.clothes < 0)
+                std::erase_if(missing, [&](char letter) { return part.letters.find(letter) != std::string::npos; });
+    }
+    // One part of a kind does for all bodies, and an author may still be drawing.
+    if (missing.empty() || missing == allLetters) return;
+    std::fprintf(stderr, "%s: creatures cannot be born yet, their bodies lack the parts", bodies.c_str());
+    for (const char letter : missing) std::fprintf(stderr, " %c", letter);
+    std::fprintf(stderr, "\n");
 }
