@@ -90,6 +90,17 @@ TEST_F(BodyFiles, StandInForOneAnother) {
     EXPECT_EQ(CountPictures(GetAgentManager().GetCreatures().back().AsSkeletalCreature()), BodyPart::PartCount - 1);
 }
 
+TEST_F(BodyFiles, AreFoundWhenTheyComeLater) {
+    SkeletalCreature& creature = MakeSkeleton();
+    const auto dress = [&] {
+        creature.DressPart(BodyPart::TorsoPart, 0, 1, 2);
+        return creature.GetPartClothing(BodyPart::TorsoPart, 1);
+    };
+    EXPECT_EQ(dress(), -1);
+    std::filesystem::copy("Overlay Data/over1_b00a.c16", "Overlay Data/over2_b00a.c16");
+    EXPECT_EQ(dress(), 0);
+}
+
 TEST_F(BodyFiles, DoNotKeepCreaturesFromGrowingOlder) {
     SkeletalCreature& creature = MakeSkeleton();
     const auto grow = [&] {

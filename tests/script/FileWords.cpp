@@ -94,8 +94,9 @@ TEST_F(FileWords, KeepAJournalUntilTheNextOneIsWritten) {
 TEST_F(FileWords, NameFilesOfBodyParts) {
     game.Write("Images/a04c.c16");
     game.Write("Images/b50b.s32");
-    ClearBodyPartFileCaches();
     Check({{"outs limb 0 1 1 0 0", "a04c"}, {"outs limb 0 -2147483648 2 99 7", "a04c"}, {"outs limb 1 2 2 0 1", ""}});
+    game.Write("Images/b50b.c16");
+    Check({{"outs limb 1 2 2 0 1", "b50b"}});
     ClearBodyPartFileCaches();
 }
 

@@ -2,6 +2,7 @@
 
 #include "agents/ScriptEvents.h"
 #include "creature/faculties/LifeFaculty.h"
+#include "platform/Files.h"
 #include "tests/creature/CreatureTest.h"
 
 using testing::ElementsAre;
@@ -96,6 +97,29 @@ TEST_F(LifeWords, MakeCreatures) {
          Fail(RunError::CannotWait) + "kept"},
     });
     EXPECT_THAT(TakeNotes(), ElementsAre(10));
+}
+
+// An author who adds it can go on at once.
+TEST_F(LifeWords, NameWhatACreatureCannotBeMadeWithout) {
+    InstallMeadlings();
+    const std::string make = "gene load targ 1 \"meadling\" new: crea 4 targ 1 1 1 outv crea targ";
+    const auto moveTails = [](const std::string& from, const std::string& to) {
+        std::filesystem::create_directory(to);
+        for (const char* const name : {"m00a.c16", "m02a.c16", "m04a.c16", "m04a.s32"})
+            std::filesystem::rename(from + "/" + name, to + "/" + name);
+    };
+    moveTails("Images", "away");
+    CheckSimple({{make, Fail(RunError::Message,
+                             GetRunErrorText(RunError::NotExpressed) + "\nThere is no image file \"m00a.c16\"") +
+                            "1"}});
+    moveTails("away", "Images");
+    CheckSimple({{make, "1"}});
+
+    std::string texts = *platform::ReadWholeFile("Catalogue/meadow.catalogue");
+    const std::string tag = "drive_chemical_numbers";
+    game.Write("Catalogue/meadow.catalogue", texts.replace(texts.find(tag), tag.size(), "other"));
+    ASSERT_TRUE(GetApp().RefreshCatalogue());
+    CheckSimple({{make, Fail(RunError::Message, "Catalogue Error: CLE0015: Couldn't find Tag \"" + tag + "\"") + "0"}});
 }
 
 TEST_F(LifeWords, GrowCreaturesWhileTheWorldGoesOn) {

@@ -54,7 +54,8 @@ class AgentManager {
     AgentHandle CreateCompoundAgent(const Classifier& classifier, const AgentAppearance& appearance);
     AgentHandle CreateVehicle(const Classifier& classifier, const AgentAppearance& appearance);
     // With the genome from a slot of another agent, which is empty afterwards. Sex and variant 0 are drawn. A creature
-    // with a skeleton still has to grow: whoever makes it registers it when it is complete.
+    // with a skeleton still has to grow: whoever makes it registers it when it is complete. These throw, too, when it
+    // could not be made.
     AgentHandle CreateCreature(int32_t family, const AgentHandle& geneHolder, int32_t slot, int32_t sex,
                                int32_t variant);
     AgentHandle CreateCreatureAgent(int32_t family, const AgentHandle& geneHolder, int32_t slot, int32_t sex,

@@ -61,7 +61,7 @@ AgentHandle AgentManager::MakeCreature(int32_t family, const AgentHandle& geneHo
         // Nobody was born: the genome is still that of its holder.
         geneHolder.AsAgent().GetGenomeSlots().Set(slot, moniker);
         ShowExceptionError(exception, source);
-        return {};
+        throw;
     }
 }
 

@@ -167,6 +167,7 @@ bool SkeletalCreature::ExpressOwnSkeletalGenes() {
         ReadGaitGenes(genome);
         return true;
     } catch (const BasicException& exception) {
+        growth.failure = exception.what();
         ShowExceptionError(exception, "SkeletalCreature::ReadFromGenome");
         return false;
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 #include <map>
 #include <set>
 #include <tuple>
@@ -53,8 +54,7 @@ bool ReadEntry(std::string_view stem, Entry& entry) {
     return error == std::errc();
 }
 
-std::vector<Entry> ListEntries(const ListKey& key) {
-    const auto& [part, extension, category, overlay] = key;
+std::vector<std::string> ListDirectories(int32_t category) {
     std::vector<std::string> directories;
     for (int32_t i = 0; i < DirectoryManager::GetDirectoryCount(category); ++i)
         directories.push_back(DirectoryManager::GetDirectory(category, i, false));
@@ -63,7 +63,12 @@ std::vector<Entry> ListEntries(const ListKey& key) {
         directories.push_back(worldDirectory);
     for (const int32_t kind : {ImagesDirectory, GeneticsDirectory, BodyDataDirectory, SoundsDirectory})
         directories.push_back(DirectoryManager::GetMainDirectory(kind, true));
+    return directories;
+}
 
+std::vector<Entry> ListEntries(const ListKey& key) {
+    const auto& [part, extension, category, overlay] = key;
+    const std::vector<std::string> directories = ListDirectories(category);
     const std::string prefix = GetOverlayPrefix(overlay);
     std::vector<Entry> entries;
     for (const char* const wildcards : {"???", "????"})
@@ -83,6 +88,22 @@ std::vector<Entry> ListEntries(const ListKey& key) {
     return entries;
 }
 
+BodyPartFileCode MakeCode(int32_t part, const Entry& entry) {
+    return BodyPartFileCode('a' + part) | BodyPartFileCode('0' + entry.genus + 4 * entry.isFemale) << 8 |
+           BodyPartFileCode('0' + entry.age) << 16 | BodyPartFileCode(entry.variant) << 24;
+}
+
+// In the ranges that names have.
+struct Wanted : Entry {
+    explicit Wanted(const BodyPartKind& kind)
+        : Entry{.age = std::max(kind.age, 0) % 10,
+                .variant = std::max(kind.variant, 0) & 255,
+                .isFemale = kind.sex >= 2,
+                .genus = std::max(kind.genus, 0) & 3},
+          part(std::max(kind.part, 0) % 26) {}
+    int32_t part;
+};
+
 // What is lower than wanted is near; what is higher costs its whole value.
 int32_t GetDistance(int32_t wanted, int32_t present) {
     return wanted >= present ? wanted - present : present;
@@ -96,26 +117,19 @@ struct Candidate {
 
 std::vector<Candidate> ListCandidates(const BodyPartKind& kind, std::span<const std::string> extensions,
                                       int32_t category, int32_t overlay) {
-    const int32_t part = std::max(kind.part, 0) % 26;
-    const int32_t genus = std::max(kind.genus, 0) & 3;
-    const int32_t age = std::max(kind.age, 0) % 10;
-    const int32_t variant = std::max(kind.variant, 0) & 255;
-    const int32_t isFemale = kind.sex >= 2;
-
+    const Wanted wanted(kind);
     std::vector<Candidate> candidates;
     for (const std::string& type : extensions) {
-        const ListKey key(part, type, category, overlay);
+        const ListKey key(wanted.part, type, category, overlay);
         auto list = lists.find(key);
         if (list == lists.end()) list = lists.emplace(key, ListEntries(key)).first;
         for (const Entry& entry : list->second) {
             // Genus before variant before sex before age.
-            const int32_t score = GetDistance(age, entry.age) +
-                                  10 * ((entry.isFemale != isFemale) + 2 * GetDistance(variant, entry.variant) +
-                                        512 * GetDistance(genus, entry.genus));
-            const BodyPartFileCode code =
-                BodyPartFileCode('a' + part) | BodyPartFileCode('0' + entry.genus + 4 * entry.isFemale) << 8 |
-                BodyPartFileCode('0' + entry.age) << 16 | BodyPartFileCode(entry.variant) << 24;
-            candidates.push_back({score, code, &type});
+            const int32_t score =
+                GetDistance(wanted.age, entry.age) +
+                10 * ((entry.isFemale != wanted.isFemale) + 2 * GetDistance(wanted.variant, entry.variant) +
+                      512 * GetDistance(wanted.genus, entry.genus));
+            candidates.push_back({score, MakeCode(wanted.part, entry), &type});
         }
     }
     return candidates;
@@ -151,6 +165,11 @@ BodyPartFileCode FindClosestBodyPartFile(const BodyPartKind& kind, const std::st
     return FindClosestBodyPartFileOfTypes(kind, {&extension, 1}, category, found);
 }
 
+BodyPartFileCode GetFittingBodyPartFile(const BodyPartKind& kind) {
+    const Wanted wanted(kind);
+    return MakeCode(wanted.part, wanted);
+}
+
 std::string GetBodyPartFileName(BodyPartFileCode code, const std::string& extension, int32_t category,
                                 int32_t overlay) {
     const NameKey key(code, extension, category, overlay);
@@ -173,4 +192,21 @@ std::string GetBodyPartFileName(BodyPartFileCode code, const std::string& extens
 void ClearBodyPartFileCaches() {
     lists.clear();
     names.clear();
+}
+
+void RefreshBodyPartFileCaches() {
+    static std::vector<int64_t> knownTimes;
+    // Some file systems tell the time of a change to two seconds only.
+    constexpr std::chrono::seconds coarsest(3);
+    const auto now = std::chrono::system_clock::now().time_since_epoch() - coarsest;
+    const int64_t lastSettled = std::chrono::duration_cast<std::chrono::nanoseconds>(now).count() / 100;
+    std::vector<int64_t> times;
+    for (const int32_t category : {ImagesDirectory, BodyDataDirectory, OverlayDataDirectory})
+        for (const std::string& directory : ListDirectories(category)) {
+            const auto info = platform::GetFileInfo(directory);
+            times.push_back(info ? info->writeTime : 0);
+        }
+    if (times == knownTimes) return;
+    ClearBodyPartFileCaches();
+    knownTimes = std::ranges::max(times) < lastSettled ? std::move(times) : std::vector<int64_t>();
 }

@@ -34,8 +34,12 @@ BodyPartFileCode FindClosestBodyPartFileOfTypes(const BodyPartKind& kind, std::s
 // Calls load for the images that fit, the best first, until it gives true: a damaged file is like a missing one.
 using LoadBodyPartFile = std::function<bool(BodyPartFileCode code, const std::string& extension)>;
 bool LoadClosestBodyPartFile(const BodyPartKind& kind, int32_t category, int32_t overlay, const LoadBodyPartFile& load);
+// The one that would fit exactly, whether it is there or not.
+BodyPartFileCode GetFittingBodyPartFile(const BodyPartKind& kind);
 // With a path, but for category -1.
 std::string GetBodyPartFileName(BodyPartFileCode code, const std::string& extension, int32_t category,
                                 int32_t overlay = noOverlay);
 // After files were installed or removed.
 void ClearBodyPartFileCaches();
+// Before a body is made or dressed: its author may have drawn it while the game runs.
+void RefreshBodyPartFileCaches();

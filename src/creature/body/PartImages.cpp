@@ -62,6 +62,7 @@ FilePath SkeletalCreature::GetBodyImages(int32_t age) const {
 
 void SkeletalCreature::StartGrowth(Growth& started, int32_t age) const {
     static uint32_t bodyCount = 0;
+    RefreshBodyPartFileCaches();
     const int32_t megabytes = theWorld->gameVariables.GetInteger("engine_creature_template_size_in_mb");
     started = Growth();
     started.age = age;
@@ -75,8 +76,10 @@ bool SkeletalCreature::LoadPartImages(Growth& growing) const {
     Gallery& gallery = growing.gallery->GetPart(size_t(part));
     BodyPartKind kind = GetPartKind(part, growing.age);
     kind.variant = GetPartVariant(part);
+    std::string damaged;
     const auto load = [&](BodyPartFileCode code, const std::string& extension) {
-        return TryToLoadImages(gallery, GetBodyPartFileName(code, extension, ImagesDirectory));
+        damaged = GetBodyPartFileName(code, extension, ImagesDirectory);
+        return TryToLoadImages(gallery, damaged);
     };
     // Its table is made only once.
     if (part == 0) growing.tint = tint;
@@ -87,6 +90,10 @@ bool SkeletalCreature::LoadPartImages(Growth& growing) const {
         // It comes out of an archive and has no other body to live on with: only this part of it is missing.
         gallery.MakeBlankImages(part == BodyPart::HeadPart ? CreatureHead::MostImages : BodyPart::MostImages);
     } else {
+        enum Text : int32_t { Damaged = 1, Missing = 2 };
+        const std::string missing = GetBodyPartFileName(GetFittingBodyPartFile(kind), "c16", NoDirectory);
+        growing.failure = FormatText(theCatalogue.GetText("display_engine", damaged.empty() ? Missing : Damaged),
+                                     damaged.empty() ? missing : damaged);
         return false;
     }
     ++growing.nextPart;

@@ -59,10 +59,12 @@ int32_t SkeletalCreature::GetPartClothing(int32_t part, int32_t layer) const {
 }
 
 void SkeletalCreature::DressAllParts(int32_t set, int32_t layer) {
+    RefreshBodyPartFileCaches();
     ForEachPart([&](BodyPart& part) { part.Wear(set, layer, 0); });
 }
 
 bool SkeletalCreature::DressPart(int32_t part, int32_t set, int32_t layer, int32_t overlayFile) {
+    RefreshBodyPartFileCaches();
     BodyPart* const found = GetBodyPart(part);
     if (found) found->Wear(set, layer, overlayFile);
     return found != nullptr;

@@ -50,6 +50,7 @@ class SkeletalCreature : public Creature {
     // One more step of growing, or of a new body for the present stage of life. False when it has failed.
     bool ExpressOwnSkeletalGenes();
     bool IsGrown() const { return skeletonBuilt; }
+    const std::string& GetGrowthFailure() const { return growth.failure; }
     // Bodies that grow at the same time take turns. False when the others have used up this tick's time.
     static bool HasTimeToGrow();
     // A new body from the same genes, with the overrides below. The old one stays when that fails.
@@ -204,6 +205,7 @@ class SkeletalCreature : public Creature {
         TintManager tint;
         std::string path;  // that the whole will be known by
         bool isComplete = false;
+        std::string failure;  // why nothing comes of it
     };
 
     // The common part of the constructors.

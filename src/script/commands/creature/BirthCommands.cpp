@@ -31,7 +31,9 @@ struct Birth {
 };
 
 void GrowOneStep(SkeletalCreature& creature) {
-    if (!creature.ExpressOwnSkeletalGenes()) ThrowRunError(RunError::NotExpressed);
+    if (creature.ExpressOwnSkeletalGenes()) return;
+    const std::string& reason = creature.GetGrowthFailure();
+    throw ZELKMachineRunError(GetRunErrorText(RunError::NotExpressed) + (reason.empty() ? "" : "\n" + reason));
 }
 
 void EnterWorld(const AgentHandle& creature) {
@@ -42,6 +44,7 @@ void EnterWorld(const AgentHandle& creature) {
 void Command_NEW_CREA(ZELKMachine& machine) {
     const Birth birth(machine);
     birth.Check();
+    machine.targ.Clear();
     machine.targ = birth.MakeCreature();
     const AgentHandle creature = machine.targ;
     while (!machine.GetCreatureTarg<SkeletalCreature>().IsGrown()) GrowOneStep(creature.AsSkeletalCreature());
@@ -57,6 +60,7 @@ void Command_NEW_CRAG(ZELKMachine& machine) {
     appearance.plane = machine.FetchInteger();
     birth.Check();
     machine.partNumber = 0;
+    machine.targ.Clear();
     machine.targ = GetAgentManager().CreateCreatureAgent(birth.family, birth.geneHolder, birth.slot, birth.sex,
                                                          birth.variant, appearance);
     EnterWorld(machine.targ);
@@ -69,6 +73,7 @@ void Command_NEWC(ZELKMachine& machine) {
         birth.Check();
         // First: a script that cannot wait must not use up the genome.
         machine.Block();
+        machine.targ.Clear();
         machine.targ = birth.MakeCreature();
         return;
     }

@@ -180,6 +180,7 @@ void StringRV_LIMB(ZELKMachine& machine, std::string& name) {
     kind.variant = machine.FetchInteger();
     const std::string extension = "c16";
     std::string directory, ignored;
+    RefreshBodyPartFileCaches();
     const BodyPartFileCode code = FindClosestBodyPartFile(kind, extension, ImagesDirectory);
     name.clear();
     if (code != 0) PathSplit(GetBodyPartFileName(code, extension, NoDirectory), directory, name, ignored);
