@@ -43,6 +43,17 @@ TEST_F(WalkingWords, PlaceTheFoot) {
     EXPECT_EQ(Ask(plain, "mvft 200 300 outv posb outv posx"), "300.000000200.000000");
 }
 
+// Its other foot stands behind the seam.
+TEST_F(WalkingWords, PlaceItBesideTheSeamOfAnotherMetaRoom) {
+    EXPECT_EQ(RunThrough("outv addm 2000 0 1000 500 \"\" outv addr 1 2000 3000 0 0 400 400"), "12");
+    ASSERT_TRUE(theWorld->GetMap().SetMetaRoomWrap(1, true));
+    for (const char* const place : {"2999.9", "2999", "2998", "2001", "2000"}) {
+        EXPECT_EQ(Ask(creature, "mvft 500 390 mvft " + std::string(place) + " 390"), "") << place;
+        EXPECT_EQ(creature.GetMetaRoom(), 1) << place;
+        EXPECT_TRUE(creature.TestCurrentPosition(false)) << place;
+    }
+}
+
 // To where numbers end.
 TEST_F(WalkingWords, ThrowItOutOfTheWorld) {
     EXPECT_EQ(

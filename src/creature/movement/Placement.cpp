@@ -57,8 +57,14 @@ bool SkeletalCreature::TestMoveBy(Vector2 delta, bool force) const {
     if ((!force && !TestAttributes(SufferCollisions)) || movementStatus == Floating || movementStatus == Carried)
         return true;
     if (!body) return true;
-    if (movementStatus != InVehicle)
-        return IsFitting(delta, GetMetaRoomAround((downFootPoint + upFootPoint) * 0.5f + delta));
+    if (movementStatus != InVehicle) {
+        const Vector2 middle = (downFootPoint + upFootPoint) * 0.5f + delta;
+        // Beside the seam of a metaroom that wraps, the middle may lie outside.
+        int32_t metaRoom = -1;
+        if (!theWorld->GetMap().FindMetaRoomAtPoint(middle.x, middle.y, metaRoom))
+            metaRoom = GetMetaRoomAround(downFootPoint + delta);
+        return IsFitting(delta, metaRoom);
+    }
 
     const FloatRect cabin = carrier.AsVehicle<Agent>().GetCabin();
     const StanceFrame stance = GetStance(delta);
