@@ -90,7 +90,7 @@ RunErrorChoice AskAboutRunError(const std::string& report, bool canShowAgent, bo
         const char* builtIn;
     };
     constexpr Button buttons[] = {
-        {RunErrorChoice::StopScripts, 8, "Stop scripts"}, {RunErrorChoice::HaltAgent, 2, "Halt agent"},
+        {RunErrorChoice::StopScripts, 8, "Stop scripts"}, {RunErrorChoice::HaltAgent, 2, "Remove agent"},
         {RunErrorChoice::FreezeAgent, 1, "Freeze agent"}, {RunErrorChoice::Ignore, 0, "Ignore"},
         {RunErrorChoice::PauseWorld, 6, "Pause world"},
     };
@@ -99,7 +99,7 @@ RunErrorChoice AskAboutRunError(const std::string& report, bool canShowAgent, bo
     question.text = report;
     for (const Button& button : buttons)
         question.buttons.push_back(GetReportText("runtime_error", button.label, button.builtIn));
-    question.unattendedButton = 1;  // halts the agent, or its error would come back in every tick
+    question.unattendedButton = 1;  // removes the agent, or its error would come back in every tick
     question.endingButton = 3;      // leaves it as it is: the world is saved now, and the user can be asked next time
     question.tickLabel = GetReportText("runtime_error", 3, "Show me the agent");
     question.tickEnabled = canShowAgent;

@@ -18,7 +18,7 @@ TEST(Dialogs, AnswerThemselvesWhenNobodyIsThere) {
 TEST(Dialogs, FitTheWindowInWhichTheyStand) {
     bool ticked = false;
     Question question{"", std::string(300, 'x') + "\n\nshort " + std::string(90, 'y') + "\n", {}};
-    for (const char* const label : {"Stop scripts", "Halt agent", "Freeze agent", "Ignore", "Pause world"})
+    for (const char* const label : {"Stop scripts", "Remove agent", "Freeze agent", "Ignore", "Pause world"})
         question.buttons.push_back(label);
     question.tickLabel = "Show me the agent";
     question.ticked = &ticked;
