@@ -20,7 +20,7 @@ TEST(EngineCatalogue, ItsTextsFitTheirArguments) {
         {"zelk", {13, 14}, {number, number, number, number}},
         {"zelk", {20, 23, 79, 80, 88, 108, 115, 118}, {number}},
         {"zelk", {24, 25, 114}, {real, real}},
-        {"zelk", {66, 104, 116}, {text}},
+        {"zelk", {66, 93, 104, 116}, {text}},
         {"zelk", {105, 107}, {number, number}},
         {"zelk", {106}, {number, number, number}},
         {"zelk", {109}, {text, number, number}},

@@ -72,9 +72,9 @@ TEST_F(GeneWords, LoadGeneticsFiles) {
     game.Write("Genetics/inner/pip.gen", "x");
     CheckFor(creature, {
                            {"gene load targ 0 \"pip\"", Fail(RunError::NoGenome)},
-                           {"gene load targ 1 \"oak\"", Fail(RunError::NoGeneticsFile)},
-                           {"gene load targ 1 \"../Genetics/pip\"", Fail(RunError::NoGeneticsFile)},
-                           {"gene load targ 1 \"inner/pip\"", Fail(RunError::NoGeneticsFile)},
+                           {"gene load targ 1 \"oak\"", Fail(RunError::NoGeneticsFile, "oak")},
+                           {"gene load targ 1 \"../Genetics/pip\"", Fail(RunError::NoGeneticsFile, "../Genetics/pip")},
+                           {"gene load targ 1 \"inner/pip\"", Fail(RunError::NoGeneticsFile, "inner/pip")},
                            {"gene load targ -1 \"pip\"", Fail(RunError::NoGenome)},
                        });
     EXPECT_EQ(slots.Get(1), loaded);

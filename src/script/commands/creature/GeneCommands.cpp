@@ -88,10 +88,11 @@ void Command_GENE_LOAD(ZELKMachine& machine) {
     genome.Check();
     GenomeSlots& slots = genome.GetSlots();
     const std::vector<std::string> files = FindGeneticsFiles(name);
-    if (files.empty()) ThrowRunError(RunError::NoGeneticsFile);
+    if (files.empty()) ThrowRunError(RunError::NoGeneticsFile, name);
     const std::string& file = files[((NextRandom() >> 17) * files.size()) >> 15];
     const FilePath path(file, GeneticsDirectory);
-    if (!path.Exists() || !slots.Load(genome.slot, path.GetFullPath(), file)) ThrowRunError(RunError::NoGeneticsFile);
+    if (!path.Exists() || !slots.Load(genome.slot, path.GetFullPath(), file))
+        ThrowRunError(RunError::NoGeneticsFile, file);
 }
 
 void StringRV_GTOS(ZELKMachine& machine, std::string& moniker) {
