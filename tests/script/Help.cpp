@@ -52,6 +52,8 @@ TEST(HelpText, ShowsAWordAsPlainText) {
               "STOP (command) \nStops running the current script.  Compare STPT.");
     EXPECT_EQ(Describe("DOIF", "-c", "condition", "One<br>two<p>three</p>&lt;<pre>."),
               "DOIF (command) condition (condition) \nOne\ntwo\n\nthree&lt;.");
+    EXPECT_EQ(Describe("LESS", "", "", "<b>a</b> >= 1 or \"###\", see @#INS#@"),
+              "LESS (command) \na >= 1 or \"###\", see INS#");
     // More types than names, and a tag that does not end.
     EXPECT_EQ(Describe("TEST", "isz", "count", "Text <never"),
               "TEST (command) count (integer)  (string)  (unknown) \nText ");

@@ -24,12 +24,15 @@ std::string RemoveMarkup(std::string_view text) {
     std::string plain;
     std::string tag;
     bool isInTag = false;
+    char previous = 0;
     for (const char letter : text) {
-        if (letter == '@' || letter == '#') continue;
+        const bool isLinkMark = letter == '@' || (letter == '#' && previous == '@');
+        previous = letter;
+        if (isLinkMark) continue;
         if (letter == '<') {
             isInTag = true;
             tag.clear();
-        } else if (letter == '>') {
+        } else if (letter == '>' && isInTag) {
             isInTag = false;
             plain += tag == "p" ? "\n\n" : tag == "br" ? "\n" : "";
         } else {

@@ -167,7 +167,8 @@ const DocumentationTable& GetScriptNumbersTable() {
         {"154", "Creature Navigation Callback Current Room Best",
          "As for 152 but called when the room you're in is already the best one."},
         {"160", "Creature Ageing Callback",
-         "Called when the creature is about to age.  _P1_ contains the value of the next age stage."},
+         "Called when a creature made with @#NEW: CRAG@ is about to age.  _P1_ contains the value of the next age "
+         "stage."},
         {"200", "Mate",
          "Reserved for use in the mating scripts, but not directly used by the engine.  Tells a male to mate."},
         {"255", "Agent Exception",

@@ -19,8 +19,8 @@ constexpr CommandDescription words[] = {
      "zero for family, genus or species matches any value."},
     {36, "TTAR", "iii", "family genus species", Agents,
      "Sets @#TARG@ to a random agent of the given classification that is touching @#OWNR@, or to @#NULL@ if there is "
-     "none.  Agents are touching when their bounding rectangles overlap.  A zero for family, genus or species matches "
-     "any value."},
+     "none.  Agents are touching when their bounding rectangles overlap, so @#OWNR@ touches itself.  A zero for "
+     "family, genus or species matches any value."},
     {38, "ANIM", "b", "pose_list", Agents,
      "Animates @#TARG@, or the current @#PART@ of a compound agent, through a list of poses such as [1 2 3].  Poses "
      "are relative to the @#BASE@ image.<p>Put 255 at the end to loop the animation.  A number after the 255 is the "

@@ -39,7 +39,8 @@ constexpr CommandDescription words[] = {
     {116, "LINE", "iiiiiiiii", "x1 y1 x2 y2 r g b stipple_on stipple_off", Camera,
      "Adds a line between two points in the world, in the given colour, to what is drawn with @#TARG@.  With "
      "stipple_on and stipple_off 0 the line is solid.  Otherwise that many pixels are drawn and left out in turn.  A "
-     "line whose ends are the same point clears all lines of the agent."},
+     "line whose ends are the same point clears all lines of the agent.  On a compound agent a line is gone after one "
+     "tick."},
     {140, "TRCK", "aiiii", "agent x% y% style transition", Camera,
      "Makes the current camera (see @#SCAM@) follow an agent.  Use @#NULL@ to stop.<p>x% and y%, from 0 to 100, give "
      "the size of a rectangle in the middle of the screen that the agent stays within.  Styles are:<br>0 - brittle, "
@@ -109,7 +110,7 @@ constexpr CommandDescription words[] = {
      "don't need the photograph any more use @#LOFT@.  Agents with the camera shy attribute don't appear on it, see "
      "@#Attribute Flags@.  See also @#SN32@."},
     {197, "SNAW", "s", "filename", Camera,
-     "Writes a screenshot of the game's window, exactly as shown, to a full-colour PNG file in the world's Journal "
+     "Writes a screenshot of the game's window, exactly as shown, to a full-colour PNG file in the main Journal "
      "directory.  \".png\" is added to the name.  This is for people to look at; for a photograph that agents can show "
      "use @#SN32@.",
      LXOnly},

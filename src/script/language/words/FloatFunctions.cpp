@@ -184,7 +184,8 @@ constexpr CommandDescription words[] = {
      LXOnly},
     {65, "SPIN", "", "", Motion, "Get current facing angle."},
     {66, "ANGL", "ff", "x y", Motion,
-     "Gets the angle (as a fraction of a circle) from TARG's position to the position specified."},
+     "Gets the angle (as a fraction of a circle) from TARG's position to the position specified.  If TARG doesn't "
+     "have the attribute Rotatable, it is measured from 0 0."},
     {67, "VECX", "f", "angle", Motion, "Returns a normalised vector for the given angle (X coordinate)."},
     {68, "VECY", "f", "angle", Motion, "Returns a normalised vector for the given angle (Y coordinate)."},
     {69, "ADMP", "", "", Motion,

@@ -35,8 +35,8 @@ constexpr CommandDescription words[] = {
      "In install scripts, which have no @#OWNR@, @#TARG@ looks instead.",
      BlockCode::Esee},
     {6, "ETCH", "-iii", "family genus species", Agents,
-     "As @#ENUM@, but only for the agents that @#OWNR@ is touching: those whose bounding rectangles overlap its own.  "
-     "In install scripts, which have no @#OWNR@, @#TARG@ is used instead.",
+     "As @#ENUM@, but only for the agents that @#OWNR@ is touching: those whose bounding rectangles overlap its own, "
+     "and itself.  In install scripts, which have no @#OWNR@, @#TARG@ is used instead.",
      BlockCode::Etch},
     {7, "EPAS", "-iii", "family genus species", Vehicles,
      "As @#ENUM@, but only for the passengers of the vehicle in @#TARG@.  The script must have an @#OWNR@, so this "

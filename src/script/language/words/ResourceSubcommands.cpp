@@ -78,10 +78,10 @@ constexpr CommandDescription prayIntegers[] = {
 constexpr CommandDescription prayStrings[] = {
     {0, "PREV", "ss", "resource_type last_known", Resources,
      "Returns the name of the resource of the given type just before last_known.  This wraps around: before the first "
-     "one comes the last.  If last_known isn't found, you get the first.  See also @#PRAY BACK@ and @#PRAY NEXT@."},
+     "one comes the last.  If last_known isn't found, you get the last.  See also @#PRAY BACK@ and @#PRAY NEXT@."},
     {1, "NEXT", "ss", "resource_type last_known", Resources,
      "Returns the name of the resource of the given type just after last_known.  This wraps around: after the last one "
-     "comes the first.  If last_known isn't found, you get the last.  See also @#PRAY FORE@ and @#PRAY PREV@."},
+     "comes the first.  If last_known isn't found, you get the first.  See also @#PRAY FORE@ and @#PRAY PREV@."},
     {2, "AGTS", "sss", "resource_name string_tag default_value", Resources,
      "Returns the value of a string tag of the named resource.  If the resource has no such tag, the default value is "
      "returned.  Pairs with @#PRAY AGTI@ for integer tags."},

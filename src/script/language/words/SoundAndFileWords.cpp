@@ -127,7 +127,7 @@ constexpr CommandDescription words[] = {
      "include the extension; upper and lower case letters are the same.<p>Add up the flags for what you want, it is "
      "done in this order:<br>1 - run the remove script<br>2 - install the event scripts<br>4 - run the install "
      "script<p>So 7 removes the agent and installs it afresh.  Errors and output go to the current output stream, see "
-     "@#OUTS@."},
+     "@#OUTS@.  A file that isn't there gives no error."},
 };
 
 }  // namespace

@@ -72,9 +72,9 @@ constexpr CommandDescription words[] = {
      "script instead of run.<p>inline - if not 0, the commands share the @#TARG@, @#PART@ and @#VAxx@ of the current "
      "script; if 0 these are reset before each script<br>state_trans - if not 0, @#OWNR@ and @#FROM@ are carried over; "
      "if 0 the commands run without an owner<br>p1 and p2 - the parameters @#_P1_@ and @#_P2_@ of the script<br>throws "
-     "- if not 0, exceptions such as bad source text raise an error here; if 0 ZELK returns \"***\" and sets report to "
-     "the catalogue id of the exception<br>catches - if not 0, run errors of the commands are caught: ZELK returns "
-     "\"###\" and puts the error into report"},
+     "- if not 0, exceptions such as a script that can't be installed raise an error here; if 0 ZELK returns \"***\" "
+     "and sets report to the catalogue id of the exception<br>catches - if not 0, run errors of the commands are "
+     "caught: ZELK returns \"###\" and puts the error into report, as it always does for bad source text"},
     {22, "RATE", "ii", "room_type ca_index", Map,
      "Returns a string with the gain, loss and diffusion rates of a CA in rooms of a type, with spaces between them.  "
      "See the @#RATE@ command."},
