@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "app/App.h"
+#include "app/assets/NeededTexts.h"
 #include "app/assets/PendingUpdates.h"
 #include "common/Catalogue.h"
 #include "common/pray/PrayManager.h"
@@ -165,24 +166,36 @@ TEST_F(AssetInstaller, TakesBackDamagedTexts) {
     EXPECT_FALSE(Exists("Catalogue/bird.catalogue"));
 }
 
-// A sound file may lack what the game needs. A package may also add texts to those of the game, but no kind of agents:
-// creatures that are saved already know nothing of it.
-TEST_F(AssetInstaller, KeepsTheTextsOfTheGame) {
-    const std::string own = "ARRAY \"Kite\" 2\n\"red\"\n\"blue\"\n";
+// A sound file may lack what the program needs. A package may also add texts to those of the game, but no kind of
+// agents: creatures that are saved already know nothing of it.
+TEST_F(AssetInstaller, KeepsTheTextsOfTheProgram) {
+    const std::string own = "ARRAY \"Brain Parameters\" 2\n\"1\"\n\"2\"\n";
     game.Write("Catalogue/kite.catalogue", own);
     ASSERT_TRUE(GetApp().RefreshCatalogue());
-    for (const char* const texts : {"ARRAY \"Bird\" 1 \"robin\"", "ARRAY \"Kite\" 1 \"green\"",
-                                    "ARRAY \"Kite\" 2 \"a\" \"b\" ARRAY OVERRIDE \"Agent Categories\" 1 \"kite\" "
-                                    "ARRAY OVERRIDE \"Agent Classifiers\" 1 \"2 3 4\""}) {
+    for (const char* const texts :
+         {"ARRAY \"Bird\" 1 \"robin\"", "ARRAY \"Brain Parameters\" 1 \"3\"",
+          "ARRAY \"Brain Parameters\" 2 \"3\" \"4\" ARRAY OVERRIDE \"Agent Categories\" 1 \"kite\" "
+          "ARRAY OVERRIDE \"Agent Classifiers\" 1 \"2 3 4\""}) {
         Pack({{"kite.catalogue", texts}});
         EXPECT_FALSE(Install("kite.catalogue", CatalogueDirectory)) << texts;
         EXPECT_EQ(Read("Catalogue/kite.catalogue"), own);
-        EXPECT_EQ(theCatalogue.GetText("Kite", 1), "blue");
+        EXPECT_EQ(theCatalogue.GetText("Brain Parameters", 1), "2");
         EXPECT_FALSE(theCatalogue.HasTag("Bird"));
     }
-    Pack({{"kite.catalogue", "ARRAY \"Kite\" 2 \"a\" \"b\" ARRAY \"Bird\" 1 \"robin\""}});
+    Pack({{"kite.catalogue", "ARRAY \"Brain Parameters\" 2 \"3\" \"4\" ARRAY \"Bird\" 1 \"robin\""}});
     EXPECT_TRUE(Install("kite.catalogue", CatalogueDirectory));
     EXPECT_EQ(theCatalogue.GetText("Bird", 0), "robin");
+}
+
+// Everything that these files hold is there for the program, but for the names of agents.
+TEST(NeededTexts, AreThoseThatEveryGameHas) {
+    for (const char* const file :
+         {"least/catalogue/least", "meadow/catalogue/engine", "meadow/catalogue/meadow", "meadow/catalogue/words"}) {
+        Catalogue texts;
+        texts.ReadText(*platform::ReadWholeFile(GetSourcePath("games/" + std::string(file) + ".catalogue")), file);
+        for (const std::string_view tag : texts.FindTags(""))
+            EXPECT_EQ(IsNeededByProgram(tag), !tag.starts_with("Agent Help ")) << tag;
+    }
 }
 
 TEST_F(BackgroundInstaller, LetsTheViewShowTheNewBackground) {

@@ -1,9 +1,47 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
+#include "common/pray/PrayBuilder.h"
+#include "persistence/DirectoryManager.h"
 #include "platform/Process.h"
 #include "tests/engine/RunningGame.h"
 #include "tools/makegame/MadeFolder.h"
 #include "tools/makegame/Sources.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct PackedFile {
+    std::string name;
+    DirectoryKind kind;
+    std::string bytes;
+};
+
+// Into the package of the agent, in place of an earlier one.
+void Pack(const RunningGame& game, const std::string& agent, const std::vector<PackedFile>& files) {
+    const TestFolder sources;
+    std::string agentTags = "\"en\" group AGNT \"" + agent + "\" \"Agent Type\" 0 \"Script Count\" 0\n";
+    std::string chunks;
+    int count = 0;
+    for (const auto& [name, kind, bytes] : files) {
+        const std::string number = std::to_string(++count);
+        agentTags += "\"Dependency " + number + "\" \"" + name + "\" \"Dependency Category " + number + "\" " +
+                     std::to_string(kind) + "\n";
+        chunks += "inline FILE \"" + name + "\" \"" + name + "\"\n";
+        sources.Write(name, bytes);
+    }
+    const std::string source =
+        sources.Write("source", agentTags + "\"Dependency Count\" " + std::to_string(count) + "\n" + chunks);
+    const std::string package = game.GetDirectory() + "/My Agents/" + agent + ".agents";
+    fs::create_directories(fs::path(package).parent_path());
+    fs::remove(package);
+    const PRAYBuilder builder(source, package, sources.Path());
+    ASSERT_TRUE(builder.succeeded) << builder.output;
+}
+
+}  // namespace
 
 TEST(GamePackages, AreFoundAtTheStartAndComeAlive) {
     const TestFolder sources;
@@ -22,4 +60,16 @@ TEST(GamePackages, AreFoundAtTheStartAndComeAlive) {
     EXPECT_EQ(game.Run("outv game \"packages\""), "1");
     EXPECT_EQ(game.Run("outv pray injt \"Guest\" 1 va00 enum 3 9 7 outs \" came\" next"), "0 came");
     EXPECT_NE(game.Read("Images/badge.s16"), "");
+}
+
+// Other texts than the program's own come and go with the agents that they belong to.
+TEST(GamePackages, MayHaveFewerTextsInALaterVersion) {
+    RunningGame game;
+    Pack(game, "Kite", {{"kite.catalogue", CatalogueDirectory, "TAG \"Kite\" \"red\" \"blue\" TAG \"Tail\" \"long\""}});
+    game.Start();
+    EXPECT_EQ(game.Run("outv pray injt \"Kite\" 1 va00 outv rean \"Kite\""), "02");
+    Pack(game, "Kite", {{"kite.catalogue", CatalogueDirectory, "TAG \"Kite\" \"green\""}});
+    EXPECT_EQ(
+        game.Run("pray refr outv pray injt \"Kite\" 1 va00 outs read \"Kite\" 0 outv rean \"Kite\" outv reaq \"Tail\""),
+        "0green10");
 }

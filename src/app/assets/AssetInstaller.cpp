@@ -9,6 +9,7 @@
 
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
+#include "app/assets/NeededTexts.h"
 #include "app/assets/PendingUpdates.h"
 #include "common/Catalogue.h"
 #include "common/ConfigFile.h"
@@ -193,10 +194,11 @@ bool ReloadTexts() {
     }
 }
 
-// A tag of which the game has fewer texts than before; empty when there is none. Saved creatures remember something of
-// each category: of those there must not be more either.
+// A tag of which the program has fewer texts than before; empty when there is none. Saved creatures remember something
+// of each category: of those there must not be more either.
 std::string FindLostTexts(const Catalogue& before) {
     for (const std::string_view tag : before.FindTags("")) {
+        if (!IsNeededByProgram(tag)) continue;
         const int32_t count = theCatalogue.HasTag(tag) ? theCatalogue.GetCount(tag) : -1;
         const int32_t countBefore = before.GetCount(tag);
         if (count < countBefore || (tag == "Agent Categories" && count != countBefore)) return std::string(tag);
