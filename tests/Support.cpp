@@ -11,6 +11,7 @@
 
 #include "common/Catalogue.h"
 #include "common/ConfigFile.h"
+#include "platform/SystemInfo.h"
 #include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
 #include "script/language/ZELKDescription.h"
@@ -88,6 +89,8 @@ class OwnSurroundings : public testing::Environment {
         }
         fs::create_directories(folder / "Documents");
         folder.Write("XDG_CONFIG_HOME/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + folder / "Documents" + "\"\n");
+        // SDL keeps the first answer: a test that has settings of its own must not be the first to ask.
+        platform::GetDocumentsDirectory();
         fs::create_directories(folder / "work");
         fs::current_path(folder / "work");
     }

@@ -125,9 +125,8 @@ void App::SetUpPrayDirectories() {
     };
     directories.clear();
     addAll(ResourceFilesDirectory);
-    const std::string ofUser = DirectoryManager::GetMainDirectory(ResourceFilesDirectory, true);
-    if (!ofUser.empty() && ofUser != DirectoryManager::GetMainDirectory(ResourceFilesDirectory))
-        directories.push_back(ofUser);
+    const std::string ofUser = DirectoryManager::GetUserDirectory(ResourceFilesDirectory);
+    if (!ofUser.empty()) directories.push_back(ofUser);
     addAll(ExportedQuillarksDirectory);
     if (theNetwork) directories.push_back(GetApp().GetWarpInDirectory());
 }

@@ -21,8 +21,9 @@ class Catalogue {
     };
 
     // Reads every catalogue file of a directory in the best variant for the language. Throws at the first error and
-    // keeps what was read before it.
-    void AddDir(const std::string& directory, const std::string& language);
+    // keeps what was read before it. Others are files elsewhere that count as if they lay in the directory, in place of
+    // those of the same name.
+    void AddDir(const std::string& directory, const std::string& language, const std::vector<std::string>& others = {});
     // Reads the content of one catalogue file; the path is for messages.
     void ReadText(std::string_view bytes, const std::string& path);
 

@@ -14,11 +14,12 @@
 //
 // "#" and "*" begin a comment. Lines are counted from 0 in all messages.
 
-void Catalogue::AddDir(const std::string& directory, const std::string& language) {
+void Catalogue::AddDir(const std::string& directory, const std::string& language,
+                       const std::vector<std::string>& others) {
     std::vector<std::string> paths;
-    if (!ListLocalisedFiles(directory, language, "*.catalogue", paths))
+    if (!ListLocalisedFiles(directory, language, "*.catalogue", paths, others))
         throw Err("CLE0002: Error reading directory \"%s\"", directory);
-    std::sort(paths.begin(), paths.end());
+    std::ranges::sort(paths, {}, [](const std::string& path) { return path.substr(path.find_last_of("/\\") + 1); });
     for (const std::string& path : paths) ReadFile(path);
 }
 

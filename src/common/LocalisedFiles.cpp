@@ -1,5 +1,8 @@
 #include "common/LocalisedFiles.h"
 
+#include <strings.h>
+
+#include <algorithm>
 #include <string_view>
 #include <unordered_map>
 
@@ -30,10 +33,14 @@ int RankLanguage(const Language& copy, const Language& wanted) {
     return 5;
 }
 
+std::string_view GetFileName(std::string_view path) {
+    return path.substr(path.find_last_of("/\\") + 1);
+}
+
 }  // namespace
 
 bool ListLocalisedFiles(const std::string& directory, const std::string& languageCode, const std::string& pattern,
-                        std::vector<std::string>& paths) {
+                        std::vector<std::string>& paths, const std::vector<std::string>& others) {
     const auto entries = platform::ListDirectory(directory, pattern);
     if (!entries) return false;
     const bool needsSeparator =
@@ -41,14 +48,21 @@ bool ListLocalisedFiles(const std::string& directory, const std::string& languag
     const std::string prefix = needsSeparator ? directory + "/" : directory;
     const Language wanted = SplitLanguageCode(languageCode);
 
+    std::vector<std::string> files = others;
+    for (const platform::DirectoryEntry& entry : *entries) {
+        const bool isReplaced = std::ranges::any_of(others, [&](const std::string& other) {
+            return strcasecmp(GetFileName(other).data(), entry.name.c_str()) == 0;
+        });
+        if (!entry.isDirectory && !isReplaced) files.push_back(prefix + entry.name);
+    }
+
     struct Choice {
         size_t path;  // its place in paths
         int rank;
     };
     std::unordered_map<std::string, Choice> choices;  // by the name without the language
-    for (const platform::DirectoryEntry& entry : *entries) {
-        if (entry.isDirectory) continue;
-        const std::string_view name = entry.name;
+    for (const std::string& file : files) {
+        const std::string_view name = GetFileName(file);
         const size_t dot = std::min(name.find('.'), name.size());
         const std::string_view stem = name.substr(0, dot);
         const size_t dash = std::min(stem.find('-'), stem.size());
@@ -58,10 +72,10 @@ bool ListLocalisedFiles(const std::string& directory, const std::string& languag
 
         const auto [choice, isNew] = choices.try_emplace(neutralName, Choice{paths.size(), rank});
         if (isNew) {
-            paths.push_back(prefix + entry.name);
+            paths.push_back(file);
         } else if (rank < choice->second.rank) {
             choice->second.rank = rank;
-            paths[choice->second.path] = prefix + entry.name;
+            paths[choice->second.path] = file;
         }
     }
     return !choices.empty();

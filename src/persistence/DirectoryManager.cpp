@@ -219,6 +219,11 @@ int32_t DirectoryManager::GetDirectoryCount(int32_t kind) {
     return kind < 0 || kind >= DirectoryKindCount ? 0 : int32_t(directories[kind].size());
 }
 
+std::string DirectoryManager::GetUserDirectory(int32_t kind) {
+    const std::string directory = GetMainDirectory(kind, true);
+    return directory == GetMainDirectory(kind) ? std::string() : directory;
+}
+
 bool DirectoryManager::GetWorldDirectory(const std::string& folder, std::string& path, bool create,
                                          const std::string& worldName) {
     path.clear();

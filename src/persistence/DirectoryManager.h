@@ -45,6 +45,9 @@ class DirectoryManager {
     // The entry that "Main Auxiliary" names, for kinds that have as many; else entry 0.
     static std::string GetMainDirectory(int32_t kind, bool writable = false);
     static int32_t GetDirectoryCount(int32_t kind);
+    // Where packages and scripts put files of the kind in a split installation, which hide installed ones. Empty when
+    // they lie among those.
+    static std::string GetUserDirectory(int32_t kind);
 
     // A folder of a world; of the current one when no name is given. True when it exists or was created. The world's
     // own folder is never created.

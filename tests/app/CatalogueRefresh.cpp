@@ -3,7 +3,9 @@
 #include "common/Catalogue.h"
 #include "creature/AgentCategories.h"
 #include "persistence/DirectoryManager.h"
+#include "platform/Files.h"
 #include "tests/app/OwnSettings.h"
+#include "tests/persistence/GameFolder.h"
 
 using testing::HasSubstr;
 
@@ -136,4 +138,26 @@ TEST_F(CatalogueRefreshTest, ChoosesTheLanguage) {
     own.Write("language.cfg", ofGame);
     EXPECT_EQ(App::GetLanguage(), "fr");
     EXPECT_EQ(own.Read("language.cfg"), ofGame);
+}
+
+// What packages have brought to a user who may not write to the game's own folders.
+TEST(CatalogueOfUser, StandsInPlaceOfInstalledTexts) {
+    GameFolder game;
+    game.Set(MachineConfig(), "Auxiliary 1 Catalogue Directory", "More/");
+    game.Set(UserConfig(), "SplitDirectory", "1");
+    game.Write("Catalogue/game.catalogue", std::string(decisions) + categories);
+    game.Write("Catalogue/kite.catalogue", "TAG \"kite\" \"red\"");
+    game.Write("More/kite.catalogue", "TAG \"tail\" \"long\"");
+    game.Write("More/bird.catalogue", "TAG \"bird\" \"robin\"");
+    ASSERT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
+    const std::string ofUser = DirectoryManager::GetUserDirectory(CatalogueDirectory);
+    platform::WriteWholeFile(ofUser + "Kite.catalogue", "TAG \"kite\" \"blue\"");
+    platform::WriteWholeFile(ofUser + "bird.catalogue", "TAG \"bird\" \"wren\"");
+    platform::WriteWholeFile(ofUser + "new.catalogue", "TAG \"new\" \"c\"");
+    EXPECT_TRUE(GetApp().RefreshCatalogue());
+    for (const auto& [tag, text] :
+         {std::pair("kite", "blue"), std::pair("tail", "long"), std::pair("bird", "wren"), std::pair("new", "c")})
+        EXPECT_EQ(theCatalogue.GetText(tag, 0), text);
+    theCatalogue.Clear();
+    std::filesystem::remove_all(DirectoryManager::GetUserDirectory(MainDirectory));
 }

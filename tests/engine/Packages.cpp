@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <filesystem>
 
@@ -41,6 +41,30 @@ void Pack(const RunningGame& game, const std::string& agent, const std::vector<P
     ASSERT_TRUE(builder.succeeded) << builder.output;
 }
 
+// The meadow before it has begun.
+class MeadowPackages : public testing::TestWithParam<bool> {
+  protected:
+    MeadowPackages() {
+        fs::remove_all(game.GetDirectory() + "/Bootstrap");
+        if (GetParam()) game.Split();
+    }
+    // As it lies there; then it is gone.
+    std::string Take(const std::string& name) const {
+        std::string bytes = game.Read(name);
+        fs::remove(game.GetDirectory() + "/" + name);
+        return bytes;
+    }
+    void Restart() {
+        game.SendSignal(SIGTERM);
+        game.WaitForEnd();
+        game.Start();
+    }
+
+    RunningGame game{"games/meadow"};
+};
+
+INSTANTIATE_TEST_SUITE_P(InPlainAndSplitInstallations, MeadowPackages, testing::Bool());
+
 }  // namespace
 
 TEST(GamePackages, AreFoundAtTheStartAndComeAlive) {
@@ -72,4 +96,29 @@ TEST(GamePackages, MayHaveFewerTextsInALaterVersion) {
     EXPECT_EQ(
         game.Run("pray refr outv pray injt \"Kite\" 1 va00 outs read \"Kite\" 0 outv rean \"Kite\" outv reaq \"Tail\""),
         "0green10");
+}
+
+// Each word that reads a kind of file finds it, now and after a restart.
+TEST_P(MeadowPackages, BringFilesOfEveryKind) {
+    std::vector<PackedFile> files = {
+        {"kite.catalogue", CatalogueDirectory, "TAG \"Kite\" \"red\" \"blue\""},
+        {"kite.gen", GeneticsDirectory, Take("Genetics/reed.gen")},
+        {"kite.wav", SoundsDirectory, Take("Sounds/bell.wav")},
+        {"kite.s16", ImagesDirectory, Take("Images/nest.s16")},
+    };
+    std::vector<std::string> clothes;
+    for (const auto& file : fs::directory_iterator(game.GetDirectory() + "/Overlay Data"))
+        clothes.push_back(file.path().filename());
+    for (const std::string& name : clothes) files.push_back({name, OverlayDataDirectory, Take("Overlay Data/" + name)});
+    Pack(game, "Kite", files);
+
+    game.Start();
+    EXPECT_EQ(game.Run("outv pray injt \"Kite\" 1 va00"), "0");
+    for (const bool isRestarted : {false, true}) {
+        if (isRestarted) Restart();
+        EXPECT_EQ(game.Run("outs read \"Kite\" 1"), "blue");
+        EXPECT_EQ(game.Run("new: simp 2 7 1 \"kite\" 1 0 100 snde \"kite\" gene load targ 1 \"kite\" "
+                           "new: crea 4 targ 1 1 1 wear 1 0 1 outv wear 1 1"),
+                  "0");
+    }
 }

@@ -67,6 +67,14 @@ RunningGame::~RunningGame() {
     for (const auto& [variable, value] : environmentBefore) setenv(variable.c_str(), value.c_str(), 1);
 }
 
+std::string RunningGame::Split() const {
+    Write("user.cfg", Read("user.cfg") + "SplitDirectory 1\n");
+    const std::string documents = folder / "Documents";
+    fs::create_directories(documents);
+    folder.Write("XDG_CONFIG_HOME/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + documents + "\"\n");
+    return documents + "/Quillarks/" + gameName;
+}
+
 void RunningGame::Start(const std::vector<std::string>& arguments) {
     const std::string program = GetBuildDirectory() / "lantern";
     std::vector<char*> words = {const_cast<char*>(program.c_str())};

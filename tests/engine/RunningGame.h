@@ -26,6 +26,8 @@ class RunningGame {
     std::string GetDirectory() const { return folder / "game"; }
     void Write(const std::string& name, const std::string& text) const { folder.Write("game/" + name, text); }
     std::string Read(const std::string& name) const { return folder.Read("game/" + name); }
+    // As if the player may not write to the folder of the game. Gives that in which his files lie from now on.
+    std::string Split() const;
 
     // Waits until tools can talk to the program. Fails the test when it ends before that.
     void Start(const std::vector<std::string>& arguments = {});

@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <clocale>
+#include <map>
 
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
@@ -9,7 +11,8 @@
 #include "common/LocalisedFiles.h"
 #include "common/pray/PrayManager.h"
 #include "creature/AgentCategories.h"
-#include "persistence/DirectoryManager.h"
+#include "persistence/FilePath.h"
+#include "platform/KnownFiles.h"
 
 namespace {
 
@@ -30,11 +33,31 @@ void SetLocale() {
     std::setlocale(LC_NUMERIC, "C");
 }
 
+// By the directory to which each of them belongs: that of the installed file which it hides, else the main one.
+std::map<std::string, std::vector<std::string>> FindTextsOfUser() {
+    std::map<std::string, std::vector<std::string>> files;
+    const std::string ofUser = DirectoryManager::GetUserDirectory(CatalogueDirectory);
+    if (ofUser.empty()) return files;
+    std::vector<std::string> directories = {DirectoryManager::GetMainDirectory(CatalogueDirectory)};
+    for (int32_t i = 0; i < DirectoryManager::GetDirectoryCount(CatalogueDirectory); ++i)
+        directories.push_back(DirectoryManager::GetDirectory(CatalogueDirectory, i, false));
+    std::vector<std::string> names;
+    ListFilesInDirectory(ofUser, names, "*.catalogue");
+    for (const std::string& name : names) {
+        const auto place = std::ranges::find_if(
+            directories, [&](const std::string& directory) { return platform::Exists(directory + name); });
+        files[place == directories.end() ? directories.front() : *place].push_back(ofUser + name);
+    }
+    return files;
+}
+
 Catalogue ReadGameTexts(const std::string& language) {
+    auto ofUser = FindTextsOfUser();
     Catalogue all;
     for (int32_t i = 0; i < DirectoryManager::GetDirectoryCount(CatalogueDirectory); ++i) {
+        const std::string directory = DirectoryManager::GetDirectory(CatalogueDirectory, i, false);
         Catalogue texts;
-        texts.AddDir(DirectoryManager::GetDirectory(CatalogueDirectory, i, false), language);
+        texts.AddDir(directory, language, ofUser[directory]);
         all.CheckTagsAgainst(texts);
         all.Merge(texts);
     }

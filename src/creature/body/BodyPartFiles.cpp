@@ -61,8 +61,7 @@ std::vector<std::string> ListDirectories(int32_t category) {
     std::string worldDirectory;
     if (DirectoryManager::GetWorldDirectoryVersion(category, worldDirectory, false))
         directories.push_back(worldDirectory);
-    for (const int32_t kind : {ImagesDirectory, GeneticsDirectory, BodyDataDirectory, SoundsDirectory})
-        directories.push_back(DirectoryManager::GetMainDirectory(kind, true));
+    directories.push_back(DirectoryManager::GetMainDirectory(category, true));
     return directories;
 }
 

@@ -1,3 +1,6 @@
+#include <strings.h>
+
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -76,6 +79,15 @@ std::vector<std::string> FindGeneticsFiles(const std::string& name) {
     const std::string pattern = name + ".gen";
     for (int32_t entry = 0; entry < DirectoryManager::GetDirectoryCount(GeneticsDirectory); ++entry)
         ListFilesInDirectory(DirectoryManager::GetDirectory(GeneticsDirectory, entry, false), files, pattern);
+    // A file of the user hides the installed one: together they are one choice.
+    std::vector<std::string> ofUser;
+    if (const std::string directory = DirectoryManager::GetUserDirectory(GeneticsDirectory); !directory.empty())
+        ListFilesInDirectory(directory, ofUser, pattern);
+    std::erase_if(files, [&](const std::string& file) {
+        return std::ranges::any_of(ofUser,
+                                   [&](const std::string& own) { return strcasecmp(own.c_str(), file.c_str()) == 0; });
+    });
+    files.insert(files.end(), ofUser.begin(), ofUser.end());
     std::string ofWorld;
     if (files.empty() && DirectoryManager::GetWorldDirectoryVersion(GeneticsDirectory, ofWorld, false))
         ListFilesInDirectory(ofWorld, files, pattern);
