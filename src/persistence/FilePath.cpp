@@ -77,6 +77,11 @@ std::string FilePath::GetPathForNewFile() const {
     return directory + name;
 }
 
+std::string FilePath::GetPathForUpdate() const {
+    const bool isSplit = category >= 0 && !DirectoryManager::GetUserDirectory(category).empty();
+    return isSplit && !inOwnPlace ? GetPathForNewFile() : GetFullPath();
+}
+
 bool FilePath::Exists() const {
     const std::string path = GetFullPath();
     return !path.empty() && platform::Exists(path);

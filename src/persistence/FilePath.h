@@ -26,6 +26,9 @@ class FilePath {
     // Where a new file of exactly this name belongs: over the one in its own places, or with the user. What was forced
     // into its own place goes to the current world. For every writer on behalf of a script.
     std::string GetPathForNewFile() const;
+    // Where a newer content of the file belongs: over the present one. In a split installation the game's own files
+    // stay as they are, and the user gets one that hides them.
+    std::string GetPathForUpdate() const;
     bool Exists() const;
 
     // The same file: letter case never matters. For names that are kept and compared.

@@ -62,7 +62,19 @@ class AssetInstaller : public WithPackages<KindTest> {
 };
 
 using BackgroundInstaller = WithPackages<CameraTest>;
-using BodyInstaller = WithPackages<SkeletonTest>;
+
+class BodyInstaller : public WithPackages<SkeletonTest>, public testing::WithParamInterface<bool> {
+  protected:
+    BodyInstaller() {
+        game.Set(UserConfig(), "SplitDirectory", GetParam() ? "1" : "0");
+        DirectoryManager::ReadFromConfigurationFiles();
+    }
+    ~BodyInstaller() override {
+        if (GetParam()) std::filesystem::remove_all(DirectoryManager::GetMainDirectory(MainDirectory, true));
+    }
+};
+
+INSTANTIATE_TEST_SUITE_P(InPlainAndSplitInstallations, BodyInstaller, testing::Bool());
 
 }  // namespace
 
@@ -198,6 +210,28 @@ TEST(NeededTexts, AreThoseThatEveryGameHas) {
     }
 }
 
+// The user gets a newer copy of the game's own file, with what belongs to it.
+TEST_F(AssetInstaller, LeavesInstalledFilesAloneInASplitInstallation) {
+    game.Write("Images/dog.bmp", "picture");
+    game.Write("Images/dog.hed", "header");
+    game.Write("Sounds/miow.wav", "old");
+    game.Set(UserConfig(), "SplitDirectory", "1");
+    ASSERT_TRUE(DirectoryManager::ReadFromConfigurationFiles());
+    const std::string user = DirectoryManager::GetMainDirectory(MainDirectory, true);
+    Pack({{"dog.bmp", "picture"}, {"miow.wav", "new"}});
+    EXPECT_TRUE(Install("dog.bmp", ImagesDirectory));
+    EXPECT_FALSE(Exists(user + "Images/dog.bmp")) << "it is the same";
+    Pack({{"dog.bmp", "new picture"}, {"miow.wav", "new"}});
+    for (const auto& [name, kind] : {std::pair("dog.bmp", ImagesDirectory), std::pair("miow.wav", SoundsDirectory)})
+        EXPECT_TRUE(Install(name, kind));
+    EXPECT_EQ(Read(user + "Images/dog.bmp") + Read(user + "Images/dog.hed"), "new pictureheader");
+    EXPECT_EQ(Read(user + "Sounds/miow.wav") + Read("Sounds/miow.wav") + Read("Images/dog.bmp"), "newoldpicture");
+    Pack({{"miow.wav", "newest"}});
+    EXPECT_TRUE(Install("miow.wav", SoundsDirectory));
+    EXPECT_EQ(Read(user + "Sounds/miow.wav"), "newest");
+    std::filesystem::remove_all(user);
+}
+
 TEST_F(BackgroundInstaller, LetsTheViewShowTheNewBackground) {
     Show(plain, {100, 2050});
     const BackgroundLayer& shown = camera.GetSprite().GetBackground();
@@ -207,7 +241,7 @@ TEST_F(BackgroundInstaller, LetsTheViewShowTheNewBackground) {
     EXPECT_EQ(shown.tileCount, (Size{10, 6}));
 }
 
-TEST_F(BodyInstaller, LetsCreaturesShowNewClothesAndBodies) {
+TEST_P(BodyInstaller, LetsCreaturesShowNewClothesAndBodies) {
     const auto makeImages = [](uint16_t width, size_t count) {
         const SpriteImage picture = MakeCompressedImage(width, std::vector<uint16_t>(width * 10u, 7));
         return MakeSpriteFile(3, std::vector(count, picture));

@@ -122,3 +122,21 @@ TEST_P(MeadowPackages, BringFilesOfEveryKind) {
                   "0");
     }
 }
+
+// Whoever may not change them has newer ones for himself.
+TEST_P(MeadowPackages, UpdateTheFilesOfTheGame) {
+    const std::string nest = game.Read("Images/nest.s16");
+    Pack(game, "Update",
+         {{"nest.s16", ImagesDirectory, game.Read("Images/lift.s16")},
+          {"help.catalogue", CatalogueDirectory, "TAG \"Places\" \"home\""}});
+    game.Start();
+    const std::string look = "outv wdth outv hght ";
+    const std::string lift = game.Run("new: simp 2 7 1 \"lift\" 1 0 100 " + look);
+    EXPECT_NE(game.Run("new: simp 2 7 2 \"nest\" 1 0 100 " + look), lift);
+    EXPECT_EQ(game.Run("sets va00 \"\" outv pray injt \"Update\" 1 va00 outs va00 rtar 2 7 2 " + look), "0" + lift);
+    EXPECT_EQ(game.Read("Images/nest.s16") == nest, GetParam());
+    for (const bool isRestarted : {false, true}) {
+        if (isRestarted) Restart();
+        EXPECT_EQ(game.Run("new: simp 2 7 2 \"nest\" 1 0 100 " + look + "outs read \"Places\" 0"), lift + "home");
+    }
+}

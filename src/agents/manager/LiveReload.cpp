@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "agents/manager/AgentManager.h"
+#include "creature/body/BodyPartFiles.h"
 #include "creature/body/SkeletalCreature.h"
 
 namespace {
@@ -40,12 +41,17 @@ void AgentManager::RefreshAgentGalleries(Gallery& gallery) {
 }
 
 void AgentManager::RebuildCreatureBodies(const std::vector<FilePath>& files) {
+    std::vector<AgentHandle> users;
     TryForEachSkeleton(*this, [&](SkeletalCreature& creature) {
         const auto isUsed = [&](const FilePath& file) {
             return creature.UsesBodyFile(file.GetName(), file.GetCategory());
         };
-        if (std::ranges::any_of(files, isUsed)) creature.RebuildBody();
+        if (std::ranges::any_of(files, isUsed)) users.push_back(creature.GetSelfHandle());
     });
+    // The new ones may lie elsewhere.
+    ClearBodyPartFileCaches();
+    for (const AgentHandle& user : users)
+        Try(user.AsSkeletalCreature(), [](SkeletalCreature& creature) { creature.RebuildBody(); });
 }
 
 void AgentManager::ReapplyCreatureOverlays(const std::string& fileName) {

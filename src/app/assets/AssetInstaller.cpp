@@ -169,19 +169,19 @@ bool ReloadGallery(Gallery& gallery) {
 
 // --- Installation ---
 
-bool MayReplace(const std::string& name, const std::string& target) {
+bool MayReplace(const std::string& name, const std::string& present) {
     // The game has the image in another form.
     const std::string extension = GetLowerExtension(name);
-    const std::string present = GetLowerExtension(target);
-    if (!extension.empty() && !present.empty() && extension != present) return false;
+    const std::string presentExtension = GetLowerExtension(present);
+    if (!extension.empty() && !presentExtension.empty() && extension != presentExtension) return false;
     int32_t isWanted = 1;
     UserConfig().GetInteger("ReplaceUpdatedAssets", isWanted);
     return isWanted != 0;
 }
 
-bool IsCurrent(const FileContent& file) {
-    const auto info = platform::GetFileInfo(file.path);
-    return info && info->size == int64_t(file.bytes->size()) && platform::ReadWholeFile(file.path) == *file.bytes;
+bool HasContent(const std::string& path, const std::string& bytes) {
+    const auto info = platform::GetFileInfo(path);
+    return info && info->size == int64_t(bytes.size()) && platform::ReadWholeFile(path) == bytes;
 }
 
 // A damaged file leaves the texts as they were.
@@ -209,36 +209,33 @@ std::string FindLostTexts(const Catalogue& before) {
 // One file, and its header when it is a picture: both or none.
 class Installation {
   public:
-    Installation(const std::string& name, int32_t directoryKind, const std::string& target, const std::string& package)
-        : directoryKind(directoryKind), target(target), isReplacing(platform::Exists(target)) {
+    Installation(const std::string& name, const FilePath& file, const std::string& package)
+        : directoryKind(file.GetCategory()),
+          present(file.GetFullPath()),
+          target(file.GetPathForUpdate()),
+          isReplacing(platform::Exists(present)) {
         const PrayChunkPtr bytes = GetPrayManager().GetChunk(name, package);
         files.push_back({target, HoldsImages(directoryKind) ? ConvertImages(bytes, target) : bytes});
-        if (directoryKind != ImagesDirectory || GetLowerExtension(name) != "bmp") return;
-        std::string headerName = MakeHeaderName(name);
-        ToLowerInPlace(headerName);
-        const std::string header = MakeHeaderName(target);
-        // One that is there before its picture is the author's.
-        if (GetPrayManager().CheckChunk(headerName) == PrayManager::Missing ||
-            (!isReplacing && platform::Exists(header)))
-            return;
-        files.push_back({header, GetPrayManager().GetChunk(headerName, package)});
+        isCurrent = HasContent(present, *files.front().bytes);
+        if (directoryKind == ImagesDirectory && GetLowerExtension(name) == "bmp") AddHeader(name, package);
     }
 
     bool Run() {
-        if (std::ranges::all_of(files, IsCurrent)) {
+        if (isCurrent) {
             DropPendingUpdates(files);
             return true;
         }
         Gallery* live = nullptr;
         if (isReplacing && HoldsImages(directoryKind)) {
-            live = FindLiveGallery(target, directoryKind);
+            live = FindLiveGallery(present, directoryKind);
             if (live && !CanReplaceImages(*live, files.front(), directoryKind)) live = nullptr;
             // Else the old images would be shown with the new file beneath them.
-            if (!live && IsImageFileInUse(target) && DeferAssetUpdate(files)) return true;
+            if (!live && IsImageFileInUse(present) && DeferAssetUpdate(files)) return true;
         }
         if (!WriteFiles()) return isReplacing;
         if (directoryKind == CatalogueDirectory && !TakeUpTexts()) return false;
-        if (live && !ReloadGallery(*live)) {
+        if (live && !(SetGalleryFile(*live, target) && ReloadGallery(*live))) {
+            SetGalleryFile(*live, present);
             const bool isRestored = replacement.RollBack();
             Report("Live gallery reload failed for " + target +
                    (isRestored ? " - rolled back, deferring to next startup" : " - rollback failed"));
@@ -250,6 +247,23 @@ class Installation {
     }
 
   private:
+    void AddHeader(const std::string& name, const std::string& package) {
+        std::string headerName = MakeHeaderName(name);
+        ToLowerInPlace(headerName);
+        const std::string presentHeader = MakeHeaderName(present);
+        const std::string header = MakeHeaderName(target);
+        // One that is there before its picture is the author's.
+        if (GetPrayManager().CheckChunk(headerName) != PrayManager::Missing &&
+            (isReplacing || !platform::Exists(presentHeader))) {
+            files.push_back({header, GetPrayManager().GetChunk(headerName, package)});
+            isCurrent &= HasContent(presentHeader, *files.back().bytes);
+        } else if (header != presentHeader) {
+            // It has to lie beside the new picture too.
+            if (auto bytes = platform::ReadWholeFile(presentHeader))
+                files.push_back({header, std::make_shared<const std::string>(std::move(*bytes))});
+        }
+    }
+
     bool WriteFiles() {
         // The header first: the picture is cut by it.
         const auto failed =
@@ -285,8 +299,10 @@ class Installation {
     }
 
     const int32_t directoryKind;
+    const std::string present;
     const std::string target;
     const bool isReplacing;
+    bool isCurrent;
     std::vector<FileContent> files;  // the header last
     Replacement replacement;
 };
@@ -307,9 +323,10 @@ bool InstallDependencyFile(std::string name, int32_t directoryKind, bool install
     SanitiseFileName(name);
     if (name.empty()) return false;
     const bool isPacked = GetPrayManager().CheckChunk(name) != PrayManager::Missing;
-    const std::string target = FilePath(name, directoryKind).InLowerCase().GetFullPath();
-    const bool exists = platform::Exists(target);
+    const FilePath file = FilePath(name, directoryKind).InLowerCase();
+    const std::string present = file.GetFullPath();
+    const bool exists = platform::Exists(present);
     if (!install || !isPacked) return isPacked || exists;
-    if (exists && !MayReplace(name, target)) return true;
-    return Installation(name, directoryKind, target, parentFile).Run();
+    if (exists && !MayReplace(name, present)) return true;
+    return Installation(name, file, parentFile).Run();
 }

@@ -133,6 +133,19 @@ const std::map<std::string, std::unique_ptr<Gallery>>& GetSharedGalleries() {
     return GetRegistries().shared;
 }
 
+bool SetGalleryFile(Gallery& gallery, const std::string& name) {
+    Registries& registries = GetRegistries();
+    const std::string key = MakeGalleryKey(name, gallery.kind == Gallery::BackgroundTiles);
+    std::string& oldKey = registries.keys.at(&gallery);
+    if (key != oldKey && registries.shared.contains(key)) return false;
+    auto entry = registries.shared.extract(oldKey);
+    entry.key() = key;
+    registries.shared.insert(std::move(entry));
+    oldKey = key;
+    gallery.name = name;
+    return true;
+}
+
 void AddCreatureGallery(Gallery& gallery, const std::string& name) {
     RemoveCreatureGallery(gallery);
     Gallery*& known = GetRegistries().creatures[ToLower(name)];

@@ -36,6 +36,9 @@ std::string StripExtension(const std::string& path);
 // The shared galleries by key: the name of the file, but another one for a picture that is cut into tiles.
 const std::map<std::string, std::unique_ptr<Gallery>>& GetSharedGalleries();
 std::string MakeGalleryKey(const std::string& name, bool asBackground);
+// Another file stands for the images of a shared gallery from now on; it has yet to reload. False when that file has a
+// gallery already.
+bool SetGalleryFile(Gallery& gallery, const std::string& name);
 
 // Whole bodies are found by their names too. They stay with the CreatureGallery that made them, which takes them out
 // again.
