@@ -10,6 +10,7 @@
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
+#include "creature/body/BodyPartFiles.h"
 #include "display/cameras/MainCamera.h"
 #include "display/galleries/MadeImages.h"
 #include "network/ModuleInterface.h"
@@ -77,8 +78,9 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     camera.Tick();
     platform::MakeDirectory(GetDirectory());
     DeleteUnfinishedFiles(GetDirectory());
-    // With the texts and packages of this world.
+    // With the texts, packages and bodies of this world.
     GetApp().RefreshCatalogue();
+    ClearBodyPartFileCaches();
 
     const std::string path = GetDirectory() + GetWorldArchiveName();
     const std::string legacyPath = GetDirectory() + LegacyArchiveName;

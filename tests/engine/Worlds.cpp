@@ -45,6 +45,17 @@ TEST_F(Worlds, GoOnWhereTheyWereSaved) {
     EXPECT_EQ(game.Run("outv game \"frogs\""), "5");
 }
 
+// A world may bring files of its own. The next one has nothing of them.
+TEST_F(Worlds, KeepTheirBodiesToThemselves) {
+    game.Write("My Worlds/Pond/Images/a30a.c16", "a head");
+    StartInPond();
+    const std::string findHead = "outs limb 0 4 1 0 0";
+    EXPECT_EQ(game.Run(findHead), "a30a");
+    game.Run("load \"Lake\"");
+    while (!HasFailure() && game.Run("outs wnam") != "Lake") continue;
+    EXPECT_EQ(game.Run(findHead), "");
+}
+
 TEST_F(Worlds, ComeBackFromTheirBackup) {
     StartInPond();
     Quit("setv game \"frogs\" 5 save");
