@@ -72,7 +72,9 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     // However it is written, the folder is the same. A game that was saved there would come up at each start, and no
     // way would lead to the others.
     name = strcasecmp(worldName.c_str(), "Startup") == 0 ? "Startup" : worldName;
-    if (!HasListOfMadeImages()) StartListOfMadeImages(ListWorlds() > 0);
+    // The start-up world gets folders of its own when it is first played; the game may come with an empty one.
+    const bool hasBeenPlayed =
+        ListWorlds() > 0 || DirectoryManager::HasSubdirectory(FilePath("Startup", WorldsDirectory).GetFullPath(), true);
     MainCamera& camera = GetMainCamera();
     camera.SetDrawWithoutPresenting(true);
     camera.Tick();
@@ -81,6 +83,7 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     // With the texts, packages and bodies of this world.
     GetApp().RefreshCatalogue();
     ClearBodyPartFileCaches();
+    if (!HasListOfMadeImages()) StartListOfMadeImages(hasBeenPlayed);
 
     const std::string path = GetDirectory() + GetWorldArchiveName();
     const std::string legacyPath = GetDirectory() + LegacyArchiveName;

@@ -56,6 +56,18 @@ TEST_F(Worlds, KeepTheirBodiesToThemselves) {
     EXPECT_EQ(game.Run(findHead), "");
 }
 
+// Earlier programs kept no list of what scripts had made, and some games are played in the start-up world.
+TEST_F(Worlds, KnowTheImagesOfEarlierRuns) {
+    game.Write("Bootstrap/000 Switcher/start.zlk", "");
+    const std::string make = "new: simp 2 7 1 \"dot\" 1 0 100 imge \"made\" kill targ snap \"photo\" 9 9 9 9 100 ";
+    game.Start();
+    game.Run(make);
+    Quit("");
+    std::filesystem::remove(game.GetDirectory() + "/Images/made-by-scripts.txt");
+    game.Start();
+    EXPECT_EQ(game.Run(make + "outv loft \"photo\" outv loft \"made\""), "00");
+}
+
 TEST_F(Worlds, ComeBackFromTheirBackup) {
     StartInPond();
     Quit("setv game \"frogs\" 5 save");

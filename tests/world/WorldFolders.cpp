@@ -91,6 +91,14 @@ TEST_F(WorldFolders, TakeOldPhotographsForWhatTheyAre) {
     EXPECT_TRUE(IsFreeForScripts("Old"));
     EXPECT_FALSE(IsFreeForScripts("shape"));
     EXPECT_FALSE(IsFreeForScripts("steps"));
+
+    // Where the game says what is its own, all other images are theirs: agents may have saved them.
+    std::filesystem::remove("Images/made-by-scripts.txt");
+    game.Write("made-files.txt", "Images/Old.s16\nImages/steps.s16\n");
+    ASSERT_TRUE(Load());
+    EXPECT_FALSE(IsFreeForScripts("old"));
+    EXPECT_TRUE(IsFreeForScripts("shape"));
+    EXPECT_FALSE(IsFreeForScripts("steps"));
 }
 
 TEST_F(WorldFolders, KeepPhotographsThatCameBackIntoALife) {

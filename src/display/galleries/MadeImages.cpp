@@ -1,9 +1,11 @@
 #include "display/galleries/MadeImages.h"
 
+#include <optional>
 #include <vector>
 
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
+#include "common/pray/PrayManager.h"
 #include "display/images/SpriteFileReader.h"
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
@@ -78,8 +80,19 @@ void StartListOfMadeImages(bool hasBeenPlayed) {
     std::vector<std::string> files;
     if (hasBeenPlayed)
         for (const char* const pattern : {"*.s16", "*.s32"}) ListFilesInDirectory(directory, files, pattern);
+    // In a split installation the game's own images lie elsewhere. Games made with our tools bring a list of their
+    // files.
+    std::optional<std::string> ofGame = "";
+    if (DirectoryManager::GetUserDirectory(ImagesDirectory).empty())
+        ofGame = platform::ReadWholeFile(DirectoryManager::GetMainDirectory(MainDirectory) + "made-files.txt");
+    if (ofGame) ToLowerInPlace(*ofGame);
+    const auto isMade = [&](const std::string& file) {
+        if (!ofGame) return MayBePhotograph(directory + file);
+        return !Contains(*ofGame, "images/" + GetName(file)) &&
+               GetPrayManager().CheckChunk(file) == PrayManager::Missing;
+    };
     std::string list;
     for (const std::string& file : files)
-        if (MayBePhotograph(directory + file)) list += GetName(file) + "\n";
+        if (isMade(file)) list += GetName(file) + "\n";
     WriteList(list);
 }

@@ -12,6 +12,7 @@ std::string DescribeOwnImage(const std::string& name);
 bool IsMadeImage(const std::string& path);
 void RememberMadeImage(const std::string& path);
 
-// For games that have been played before there was a list: what may be a photograph is taken for one.
+// For games that have been played before there was a list. Where nothing says which images are the game's own, what may
+// be a photograph is taken for one.
 bool HasListOfMadeImages();
 void StartListOfMadeImages(bool hasBeenPlayed);
