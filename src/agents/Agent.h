@@ -172,6 +172,9 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     bool Touches(const AgentHandle& other) const;
     // The point, or its repeat that is nearest to the agent.
     Vector2 WrapPointToAgent(Vector2 point) const;
+    // Where the world, in which lines are drawn, has a point of the agent: it may float on the screen, and that have
+    // another zoom.
+    Vector2 MapToWorld(Vector2 point) const;
     // With precise, or when the agent always asks for it, only where its image is opaque.
     virtual bool HitTest(Vector2 point, bool precise) const;
     Port* FindPortAt(Vector2 point, bool& isInput) const;
@@ -492,6 +495,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void RunScripts();
 
     // For the kinds of agents.
+    // A line in the world. It lasts until the next tick.
+    void DrawMark(Vector2 from, Vector2 to, const LineStyle& style);
     // The size of the main image, as it is now.
     void TakeImageSize();
     // For what the agent carries. The plane -1 leaves it where it is.
@@ -533,7 +538,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // Whether this is the other agent, or is carried by it, directly or through others. A chain without end counts.
     bool HangsOn(const Agent& other) const;
     void DrawWire(const InputPort& port, bool isStretched);
-    void DrawMark(Vector2 from, Vector2 to, const LineStyle& style);
     // Takes back what the agent has registered with a room.
     void RevokeEmission();
 

@@ -1,5 +1,8 @@
 #include "agents/Agent.h"
 #include "display/cameras/MainCamera.h"
+#include "display/cameras/ZoomedView.h"
+#include "world/map/Map.h"
+#include "world/World.h"
 
 Vector2 Agent::GetFloatingPlace() const {
     if (const Agent* const target = floatTarget.Get()) return target->position + floatOffset;
@@ -26,4 +29,12 @@ void Agent::LeaveFloatRelation() {
     std::erase(target->floatDependents, selfHandle);
     floatsWithCamera = false;
     RefreshDrawingLayer();
+}
+
+Vector2 Agent::MapToWorld(Vector2 point) const {
+    if (drawingLayer != 1) return point;
+    point = MapFromZoomedView(point);
+    const MetaRoom* const metaRoom = theWorld->GetMap().GetMetaRoom(GetMainCamera().GetMetaRoomId());
+    if (metaRoom && metaRoom->wraps) point.x = metaRoom->FoldX(point.x);
+    return point;
 }

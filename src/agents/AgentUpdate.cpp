@@ -139,8 +139,9 @@ void Agent::TestConnections() {
 }
 
 void Agent::DrawWire(const InputPort& port, bool isStretched) {
-    const Vector2 from = port.source->owner.Get()->position + port.source->position;
-    const Vector2 to = position + port.position;
+    const Agent& sender = *port.source->owner.Get();
+    const Vector2 from = sender.MapToWorld(sender.position + port.source->position);
+    const Vector2 to = MapToWorld(position + port.position);
     // A signal lights the wire up for a moment.
     const auto bright = uint8_t(port.signalGlow / 2 + 155);
     LineStyle style{.red = bright, .dashLength = 4, .gapLength = 4, .phase = linePhase};
@@ -152,9 +153,12 @@ void Agent::DrawWire(const InputPort& port, bool isStretched) {
 void Agent::DrawDebugMarks() {
     const uint32_t highlighted = GetApp().myPermissionHighlight & permissions;
     if (!highlighted && !showsBoundingBox && !showsCore) return;
-    const auto drawCross = [this](Vector2 corner, Vector2 size, const LineStyle& style) {
-        DrawMark(corner, corner + size, style);
-        DrawMark({corner.x + size.x, corner.y}, {corner.x, corner.y + size.y}, style);
+    const auto draw = [this](Vector2 from, Vector2 to, const LineStyle& style) {
+        DrawMark(MapToWorld(from), MapToWorld(to), style);
+    };
+    const auto drawCross = [&draw](Vector2 corner, Vector2 size, const LineStyle& style) {
+        draw(corner, corner + size, style);
+        draw({corner.x + size.x, corner.y}, {corner.x, corner.y + size.y}, style);
     };
     if (highlighted) drawCross(position, {width, height}, {30, 255, 255});
     if (showsBoundingBox) {
@@ -163,7 +167,7 @@ void Agent::DrawDebugMarks() {
                                    {position.x + width, position.y},
                                    {position.x + width, position.y + height},
                                    {position.x, position.y + height}};
-        for (size_t corner = 0; corner < 4; ++corner) DrawMark(corners[corner], corners[(corner + 1) % 4], style);
+        for (size_t corner = 0; corner < 4; ++corner) draw(corners[corner], corners[(corner + 1) % 4], style);
     }
     if (showsCore) drawCross(corePosition, {coreWidth, coreHeight}, {255, 30, 255});
 }

@@ -1,10 +1,16 @@
 #include <gmock/gmock.h>
 
+#include "agents/kinds/CompoundAgent.h"
 #include "agents/kinds/PointerAgent.h"
+#include "agents/parts/UIButton.h"
 #include "app/input/InputQueue.h"
+#include "common/Numbers.h"
+#include "display/cameras/MainCamera.h"
 #include "display/cameras/ZoomedView.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/entity/EntityImage.h"
+#include "display/scene/DrawableObject.h"
+#include "display/scene/DrawIndex.h"
 #include "tests/agents/KindTest.h"
 
 using testing::ElementsAre;
@@ -102,20 +108,74 @@ TEST_F(Pointer, ComesBackWithItsFields) {
     GetAgentManager().KillAgent(copy);
 }
 
-TEST_F(Pointer, HitsWhatFloatsWhereTheHandIsSeen) {
-    class ZoomedEngine : public DisplayEngine {
+namespace {
+
+// The world is seen at twice its size, the hand and what floats on the screen are not.
+class ZoomedPointer : public Pointer {
+  protected:
+    class Engine : public DisplayEngine {
       public:
-        ZoomedEngine() {
+        Engine() {
             layout.Fit({.size = {400, 300}, .pixels = {400, 300}, .fixedSize = {}});
             SetZoom(2);
         }
     };
-    SetDisplayEngine(std::make_unique<ZoomedEngine>());
+    ZoomedPointer() {
+        SetDisplayEngine(std::make_unique<Engine>());
+        GetMainCamera().MoveTo({});
+        Hand().hotspot = {20, 3};
+    }
+    ~ZoomedPointer() override { SetDisplayEngine(nullptr); }
+
+    // So that the hand touches this point of it.
+    void PutUnderHand(Agent& floating, Vector2 point) const {
+        floating.SetAttributes(floating.attributes | Agent::Floatable);
+        floating.MoveRelative(MapToZoomedView(Hand().position) + Hand().hotspot - point - floating.position);
+    }
+    std::vector<Rect> FindLines() const {
+        std::vector<DrawIndex::Entry> found;
+        DrawIndex::Get().Update();
+        DrawIndex::Get().Find({0, 0, 1000, 1000}, found);
+        std::vector<Rect> lines;
+        for (const DrawIndex::Entry& entry : found)
+            if (entry.object->IsLine()) lines.push_back(entry.object->bound);
+        return lines;
+    }
+};
+
+}  // namespace
+
+TEST_F(ZoomedPointer, HitsWhatFloatsWhereTheHandIsSeen) {
     ASSERT_NE(GetDisplayEngine().GetZoom(), GetDisplayEngine().GetInterfaceScale());
-    box.AsAgent().SetAttributes(Agent::Floatable);
-    Hand().hotspot = {20, 3};
-    // The hand keeps its size on the screen.
-    box.AsAgent().MoveTo(MapToZoomedView(Hand().position) + Vector2{19, 2});
+    PutUnderHand(box.AsAgent(), {1, 1});
     EXPECT_EQ(Hand().FindAgentUnderHotspot(), box);
-    SetDisplayEngine(nullptr);
+}
+
+TEST_F(ZoomedPointer, ClicksPanelsWhereTheHandIsSeen) {
+    const AgentHandle panel = GetAgentManager().CreateCompoundAgent({2, 3, 6}, look);
+    panel.AsCompoundAgent<CompoundAgent>().AddPart(
+        1, std::make_unique<UIButton>(GalleryFilePath("door"), 0, 1, Vector2{30, 0}, 1, std::vector<uint8_t>(), 1000,
+                                      false));
+    panel.Get()->SetAttributes(Agent::Activateable);
+    Install(ScriptEvent::Activate1, "testnote _P1_ testnote _P2_", {2, 3, 6});
+    Install(1000, "testnote 1000", {2, 3, 6});
+    Tick({80, 70});
+    PutUnderHand(panel.AsAgent(), {35, 2});
+    EXPECT_THAT(Tick({80, 70}, {LeftButton}), ElementsAre(1000)) << "a click on a button is none on its agent";
+    PutUnderHand(panel.AsAgent(), {7, 2});
+    EXPECT_THAT(Tick({80, 70}, {LeftButton}), ElementsAre(7));
+    Update(panel.AsAgent());
+    EXPECT_THAT(TakeNotes(), ElementsAre(2));
+}
+
+TEST_F(ZoomedPointer, DrawsWiresFromWhereThePortIsSeen) {
+    box.Get()->ports.SetOutput(0, std::make_unique<OutputPort>(box, "out", "", Vector2{4, 2}));
+    Tick({80, 70});
+    PutUnderHand(box.AsAgent(), {4, 2});
+    const Vector2 port = MapFromZoomedView(box.Get()->position + Vector2{4, 2});
+    EXPECT_THAT(Tick({80, 70}, {LeftButton}), ElementsAre(ScriptEvent::PointerPortSelect));
+    Tick({120, 70});
+    ASSERT_EQ(FindLines().size(), 1u);
+    const Rect wire = FindLines()[0];
+    EXPECT_EQ((Point{wire.left, wire.top}), (Point{RoundToInteger(port.x), RoundToInteger(port.y)}));
 }

@@ -98,9 +98,7 @@ bool PointerAgent::UpdateWire() {
     }
     const Agent& owner = *wireAgent.Get();
     const Vector2 port = owner.position + (chosenInput ? chosenInput->position : chosenOutput->position);
-    const Vector2 end = GetHotspot();
-    const Vector2 way = {theWorld->GetMap().WrappedDeltaXBetweenPoints(owner.GetCentre(), GetCentre(), port.x, end.x),
-                         end.y - port.y};
+    const Vector2 way = GetHotspotFor(owner) - port;
     constexpr float slack = 5;
     const float length = Dot(way, way);
     const float warnDistance = GetApp().myPortLineWarnDistance, snapDistance = GetApp().myPortLineSnapDistance + slack;
@@ -109,12 +107,9 @@ bool PointerAgent::UpdateWire() {
         return false;
     }
     const uint8_t other = length <= warnDistance * warnDistance ? 255 : 0;
-    const Vector2 start = end - way;
-    DrawLine({RoundToInteger(end.x), RoundToInteger(end.y)}, {RoundToInteger(start.x), RoundToInteger(start.y)},
-             {255, other, other, 4, 4, linePhase});
+    DrawMark(GetHotspot(), owner.MapToWorld(port), {255, other, other, 4, 4, linePhase});
     // The dashes run towards the input.
     linePhase = (linePhase + (chosenInput ? 7 : 1)) % 8;
-    hasDebugLines = true;
     return true;
 }
 
@@ -234,9 +229,9 @@ bool PointerAgent::ActivateAtHotspot() {
     return true;
 }
 
-// What the agent wants to hear when it is clicked here. It may stand across the seam of a wrapping metaroom.
+// What the agent wants to hear when it is clicked here.
 int32_t PointerAgent::AskClickMessage(Agent& agent) const {
-    const Vector2 place = agent.WrapPointToAgent(position);
+    const Vector2 place = GetHotspotFor(agent);
     return agent.GetClickMessage({RoundToInteger(place.x), RoundToInteger(place.y)});
 }
 
@@ -263,12 +258,10 @@ void PointerAgent::Click(const AgentHandle& clicked) {
     if (clicked.IsValid() && !garbage && !(isCreature && isForScripts)) Send(clicked, message);
 }
 
-// With the way from the receiver to the pointer.
+// With the place on the receiver.
 void PointerAgent::Send(const AgentHandle& to, int32_t message) {
-    const Agent& receiver = to.AsAgent();
-    const float across = theWorld->GetMap().WrappedDeltaXBetweenPoints(receiver.GetCentre(), GetCentre(),
-                                                                       receiver.position.x, position.x);
-    theWorld->WriteMessage(selfHandle, to, message, ZELKVar(across), ZELKVar(position.y - receiver.position.y));
+    const Vector2 place = GetHotspotFor(to.AsAgent()) - to.AsAgent().position;
+    theWorld->WriteMessage(selfHandle, to, message, ZELKVar(place.x), ZELKVar(place.y));
 }
 
 void PointerAgent::RunEvent(int32_t event) {

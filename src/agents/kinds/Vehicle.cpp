@@ -66,14 +66,11 @@ void Vehicle::DetachLinks() {
 void Vehicle::Update() {
     CompoundAgent::Update();
     if (garbage || !GetMainCamera().ShowsDebugMap()) return;
-    const FloatRect place = GetCabin();
-    const Rect walls = {RoundToInteger(place.left), RoundToInteger(place.top), RoundToInteger(place.right),
-                        RoundToInteger(place.bottom)};
-    const LineStyle white{255, 255, 255};
-    DrawLine({walls.left, walls.top}, {walls.right, walls.top}, white);
-    DrawLine({walls.left, walls.bottom}, {walls.right, walls.bottom}, white);
-    DrawLine({walls.left, walls.top}, {walls.left, walls.bottom}, white);
-    DrawLine({walls.right, walls.top}, {walls.right, walls.bottom}, white);
+    const FloatRect walls = GetCabin();
+    const Vector2 corners[] = {
+        {walls.left, walls.top}, {walls.right, walls.top}, {walls.right, walls.bottom}, {walls.left, walls.bottom}};
+    for (size_t corner = 0; corner < 4; ++corner)
+        DrawMark(MapToWorld(corners[corner]), MapToWorld(corners[(corner + 1) % 4]), {255, 255, 255});
 }
 
 bool Vehicle::SetAttributes(uint32_t newAttributes) {
