@@ -145,10 +145,18 @@ class ZoomedPointer : public Pointer {
 
 }  // namespace
 
-TEST_F(ZoomedPointer, HitsWhatFloatsWhereTheHandIsSeen) {
+TEST_F(ZoomedPointer, HitsWhatIsSeenUnderItsFingertip) {
     ASSERT_NE(GetDisplayEngine().GetZoom(), GetDisplayEngine().GetInterfaceScale());
+    Tick({80, 70});
+    box.AsAgent().MoveTo({89, 71});
+    EXPECT_EQ(Hand().FindAgentUnderHotspot(), box);
+    box.AsAgent().MoveTo({92, 71});
+    EXPECT_FALSE(Hand().FindAgentUnderHotspot().IsValid()) << "20 pixels of the screen are 10 of the world";
     PutUnderHand(box.AsAgent(), {1, 1});
     EXPECT_EQ(Hand().FindAgentUnderHotspot(), box);
+    Hand().PickUp(box);
+    box.AsAgent().MoveTo({99, 72});
+    EXPECT_EQ(Hand().FindAgentUnderHotspot(), box) << "what came from the screen is held at the scale of the hand";
 }
 
 TEST_F(ZoomedPointer, ClicksPanelsWhereTheHandIsSeen) {

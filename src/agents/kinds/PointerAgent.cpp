@@ -5,7 +5,6 @@
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/ZoomedView.h"
-#include "display/engine/DisplayEngine.h"
 #include "display/entity/EntityImage.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
@@ -111,9 +110,8 @@ Vector2 PointerAgent::GetCarryPoint(int32_t pose, bool isRelative) const {
         if (place < carryPoints.size() && carryPoints[place] != Vector2{-1, -1}) point = carryPoints[place];
     }
     // The hand keeps its size on the screen, and what lies in the world does not.
-    const float zoom = GetDisplayEngine().GetZoom(), interfaceScale = GetDisplayEngine().GetInterfaceScale();
     const Agent* const passenger = carried.Get();
-    if (!(passenger && passenger->held) && zoom != 0 && zoom != interfaceScale) point = point * (interfaceScale / zoom);
+    if (!(passenger && passenger->held)) point = point * GetFactorFromZoomedView();
     return isRelative ? point : position + point;
 }
 
@@ -127,21 +125,28 @@ int32_t PointerAgent::GetCarriedPlane() const {
 }
 
 Vector2 PointerAgent::GetHotspot() const {
-    const Vector2 point = position + hotspot;
+    const Vector2 point = position + hotspot * GetFactorFromZoomedView();
     int32_t id = -1;
     return theWorld->GetMap().FindMetaRoomAtPoint(point.x, point.y, id) ? point : Fold(point, GetMetaRoom());
 }
 
-Vector2 PointerAgent::GetHotspotOnScreen() const {
-    return Fold(MapToZoomedView(position) + hotspot, GetMainCamera().GetMetaRoomId());
+Vector2 PointerAgent::GetHotspotOnLayer(int32_t layer) const {
+    switch (layer) {
+        case 1:
+            return Fold(MapToZoomedView(position) + hotspot, GetMainCamera().GetMetaRoomId());
+        case 2:
+            return position + hotspot;
+        default:
+            return GetHotspot();
+    }
 }
 
 Vector2 PointerAgent::GetHotspotFor(const Agent& agent) const {
-    return agent.WrapPointToAgent(agent.drawingLayer == 1 ? GetHotspotOnScreen() : GetHotspot());
+    return agent.WrapPointToAgent(GetHotspotOnLayer(agent.drawingLayer));
 }
 
 AgentHandle PointerAgent::FindAgentUnderHotspot() const {
-    return GetAgentManager().FindUnderPoint(GetHotspot(), selfHandle, 0, 0, false);
+    return GetAgentManager().FindUnderHotspot(*this, 0, 0, false);
 }
 
 // Its pixels are tinted, whatever its image was before.

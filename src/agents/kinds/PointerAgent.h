@@ -36,9 +36,10 @@ class PointerAgent : public SimpleAgent {
 
     void Tint(TintManager* tint, int32_t part, bool currentFrameOnly) override;
 
-    // The point that clicks, in the world; and for agents on the screen.
+    // The point that clicks, in the world.
     Vector2 GetHotspot() const;
-    Vector2 GetHotspotOnScreen() const;
+    // The same for agents that are drawn on the screen, or at the hand.
+    Vector2 GetHotspotOnLayer(int32_t layer) const;
     // As the agent's parts see it, also when they lie beyond the seam of a wrapping metaroom.
     Vector2 GetHotspotFor(const Agent& agent) const;
     AgentHandle FindAgentUnderHotspot() const;

@@ -189,7 +189,7 @@ bool PointerAgent::PickUpAtHotspot() {
             return false;
         }
     }
-    const AgentHandle found = GetAgentManager().FindUnderPoint(GetHotspot(), selfHandle, Mouseable, Mouseable, false);
+    const AgentHandle found = GetAgentManager().FindUnderHotspot(*this, Mouseable, Mouseable, false);
     if (found.IsValid()) theWorld->WriteMessage(selfHandle, found, MessageNumber::Pickup);
     return true;
 }
@@ -219,7 +219,7 @@ bool PointerAgent::ActivateAtHotspot() {
     if (!clicked.IsValid()) {
         // In the standard dialect, one that cannot be activated hides those behind it.
         const uint32_t mask = myDialect == Dialect::Standard ? 0u : uint32_t(Activateable);
-        clicked = GetAgentManager().FindUnderPoint(GetHotspot(), selfHandle, mask, mask, false);
+        clicked = GetAgentManager().FindUnderHotspot(*this, mask, mask, false);
         if (clicked.IsValid() && !clicked.Get()->TestAttributes(Activateable)) clicked.Clear();
     }
     if (clicked.IsValid())

@@ -17,6 +17,7 @@
 #include "script/values/ZELKVar.h"
 
 class Gallery;
+class PointerAgent;
 class QuillarksArchive;
 
 // What a new agent looks like.
@@ -110,10 +111,9 @@ class AgentManager {
     int32_t CountByClassifier(const Classifier& query) const;
     // The one at that place in what FindByClassifier finds; null beyond the last.
     AgentHandle GetByClassifier(const Classifier& query, size_t place);
-    // The topmost agent whose image covers the point, with the given attributes among those of the mask. Never the
-    // excluded one. The pointer looks through agents with the attribute for that, unless it is told to see them.
-    AgentHandle FindUnderPoint(Vector2 point, const AgentHandle& excluded, uint32_t mask, uint32_t value,
-                               bool includeClickThrough);
+    // The topmost agent that the hand would click, with the given attributes among those of the mask. It looks through
+    // agents with the attribute for that, unless it is told to see them.
+    AgentHandle FindUnderHotspot(const PointerAgent& hand, uint32_t mask, uint32_t value, bool includeClickThrough);
     AgentHandle FindCreatureByMoniker(const std::string& moniker);
     // In any of its gene slots.
     AgentHandle FindAgentByMoniker(const std::string& moniker);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <tuple>
 #include <utility>
@@ -121,19 +122,18 @@ void AgentManager::FindPresencesNear(const Agent& agent, std::vector<Agent*>& fo
     if (!VisitCellsNear(agent.GetCentre(), reach + AgentSpatialIndex::LongestReach, collect)) ForEachAgent(add);
 }
 
-AgentHandle AgentManager::FindUnderPoint(Vector2 point, const AgentHandle& excluded, uint32_t mask, uint32_t value,
-                                         bool includeClickThrough) {
-    const bool isForPointer = excluded.IsPointerAgent();
-    const bool looksThrough = isForPointer && !includeClickThrough;
-    const Vector2 pointOnScreenLayer =
-        isForPointer ? excluded.AsPointerAgent<PointerAgent>().GetHotspotOnScreen() : point;
+AgentHandle AgentManager::FindUnderHotspot(const PointerAgent& hand, uint32_t mask, uint32_t value,
+                                           bool includeClickThrough) {
+    const std::array hotspots = {hand.GetHotspotOnLayer(0), hand.GetHotspotOnLayer(1), hand.GetHotspotOnLayer(2)};
     AgentHandle found;
     int32_t highestPlane = -1;
     ForEachAgent([&](const Agent& agent) {
-        if (agent.TestAttributes(mask) != value || (looksThrough && agent.TestAttributes(Agent::ClickThrough))) return;
+        if (agent.TestAttributes(mask) != value || (!includeClickThrough && agent.TestAttributes(Agent::ClickThrough)))
+            return;
         const int32_t plane = agent.GetPlane(0);
-        if (plane <= highestPlane || agent.GetSelfHandle() == excluded ||
-            !agent.HitTest(agent.drawingLayer == 1 ? pointOnScreenLayer : point, false))
+        const auto layer = size_t(agent.drawingLayer);
+        if (plane <= highestPlane || &agent == &hand ||
+            !agent.HitTest(hotspots[layer < hotspots.size() ? layer : 0], false))
             return;
         found = agent.GetSelfHandle();
         highestPlane = plane;

@@ -27,7 +27,7 @@ static float GetFactorToZoomedView() {
     return zoom == interfaceScale ? 1 : zoom / interfaceScale;
 }
 
-static float GetFactorFromZoomedView() {
+float GetFactorFromZoomedView() {
     const float zoom = GetDisplayEngine().GetZoom(), interfaceScale = GetDisplayEngine().GetInterfaceScale();
     return zoom == interfaceScale || zoom == 0 ? 1 : interfaceScale / zoom;
 }

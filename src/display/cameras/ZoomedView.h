@@ -7,6 +7,8 @@
 // zoomed.
 Vector2 MapToZoomedView(Vector2 point);
 Vector2 MapFromZoomedView(Vector2 point);
+// What a pixel of that layer covers in the world.
+float GetFactorFromZoomedView();
 // Likewise for an area.
 FloatRect MapToZoomedView(const FloatRect& area);
 FloatRect MapFromZoomedView(const FloatRect& area);

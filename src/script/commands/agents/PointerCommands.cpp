@@ -85,8 +85,7 @@ AgentHandle AgentRV_HOTS(ZELKMachine&) {
 // Also finds what clicks go through.
 AgentHandle AgentRV_HOTR(ZELKMachine&) {
     const PointerAgent* const pointer = FindPointer();
-    if (!pointer) return {};
-    return GetAgentManager().FindUnderPoint(pointer->GetHotspot(), pointer->GetSelfHandle(), 0, 0, true);
+    return pointer ? GetAgentManager().FindUnderHotspot(*pointer, 0, 0, true) : AgentHandle();
 }
 
 int32_t FindPartAt(const AgentHandle& agent, Vector2 point) {
