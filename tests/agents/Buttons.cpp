@@ -105,6 +105,40 @@ TEST_F(Buttons, AnimateUnderThePointer) {
     EXPECT_EQ(copy->image->currentImage, 1u) << "the animation for the pointer is kept";
 }
 
+TEST_F(Buttons, GoBackWhenThePointerLeaves) {
+    const std::vector<uint8_t> endless = {1, 2, 255}, once = {1, 2}, none = {255}, own = {4, 255};
+    const struct {
+        std::vector<uint8_t> hover, animation;
+        uint32_t before, after;
+    } cases[] = {{endless, own, 4, 4}, {endless, {}, 3, 3}, {endless, none, 3, 3}, {once, own, 4, 4}, {once, {}, 3, 2}};
+    const auto animate = [](UIButton& button) {
+        for (int tick = 0; tick < 4; ++tick) button.Animate();
+        return button.image->currentImage;
+    };
+    int32_t number = 0;
+    for (const auto& [hover, animation, before, after] : cases) {
+        SCOPED_TRACE(++number);
+        UIButton& button = Add(
+            number, std::make_unique<UIButton>(GalleryFilePath("door"), 0, 6, Vector2{50, 0}, 1, hover, 1000, false));
+        button.ShowPose(3);
+        if (!animation.empty()) button.SetAnimation(animation);
+        Point({0, 0});
+        EXPECT_EQ(animate(button), before);
+        Point({152, 102});
+        const uint32_t lit = animate(button);
+        EXPECT_NE(lit, before);
+        // The world is saved by a click on it.
+        const std::unique_ptr<UIButton> copy = Store(button, QuillarksArchive::CurrentVersion);
+        EXPECT_EQ(button.image->currentImage, lit);
+        EXPECT_EQ(copy->image->currentImage, after);
+        Point({0, 0});
+        copy->agent = &panel;
+        EXPECT_EQ(animate(*copy), after);
+        EXPECT_EQ(animate(button), after);
+        panel.RemovePart(number);
+    }
+}
+
 TEST_F(Buttons, WorkWithoutAPointer) {
     UIButton& button = Add(3, Make({0, 0}));
     GetAgentManager().KillAgent(hand);

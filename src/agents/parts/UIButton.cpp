@@ -1,5 +1,7 @@
 #include "agents/parts/UIButton.h"
 
+#include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "agents/kinds/CompoundAgent.h"
@@ -35,7 +37,17 @@ UIButton::UIButton(const FilePath& gallery, int32_t firstImage, int32_t imageCou
 }
 
 bool UIButton::Write(QuillarksArchive& archive) const {
-    CompoundPart::Write(archive);
+    if (hovering && image) {
+        // Whoever saves by a button has the pointer on it, and comes back with the pointer elsewhere.
+        EntityImage& look = *image;
+        const std::tuple shown(look.currentImage, look.animation, look.animationLength, look.animationPosition);
+        EndHover();
+        CompoundPart::Write(archive);
+        std::tie(look.currentImage, look.animation, look.animationLength, look.animationPosition) = shown;
+        image->UpdateImage();
+    } else {
+        CompoundPart::Write(archive);
+    }
     archive.Write(messageId);
     archive.Write(pixelHitOnly);
     archive.Write(savedAnimation);
@@ -75,9 +87,21 @@ void UIButton::Animate() {
     CompoundPart::Animate();
     if (!image) return;
     const bool wasHovering = std::exchange(hovering, IsUnderPointer());
-    if (hovering && !wasHovering) image->SetAnimation(hoverAnimation.data(), hoverAnimation.size());
-    if (!hovering && wasHovering && !savedAnimation.empty())
+    if (hovering && !wasHovering) {
+        poseBefore = int32_t(image->currentImage - image->poseImage);
+        image->SetAnimation(hoverAnimation.data(), hoverAnimation.size());
+    }
+    if (!hovering && wasHovering) EndHover();
+}
+
+void UIButton::EndHover() const {
+    const bool isEndless = std::ranges::count(hoverAnimation, EntityImage::LoopMarker) > 0 && !image->IsAnimationOver();
+    if (!savedAnimation.empty() && savedAnimation[0] != EntityImage::LoopMarker) {
+        image->ShowPose(savedAnimation[0]);
         image->SetAnimation(savedAnimation.data(), savedAnimation.size());
+    } else if (isEndless) {
+        image->ShowPose(poseBefore);
+    }
 }
 
 bool UIButton::SetAnimation(std::span<const uint8_t> poses) {

@@ -26,10 +26,14 @@ class UIButton : public CompoundPart {
 
   private:
     bool IsUnderPointer() const;
+    // Back to the animation from before, or to the picture when there was none. Without one, an animation for the
+    // pointer that ends by itself may do so.
+    void EndHover() const;
 
     int32_t messageId = 0;
     bool pixelHitOnly = false;  // else all of its rectangle counts
     std::vector<uint8_t> savedAnimation;
     std::vector<uint8_t> hoverAnimation;
     bool hovering = false;
+    int32_t poseBefore = 0;  // while the pointer is over it
 };
