@@ -81,6 +81,20 @@ TEST_F(CompoundAgents, CombineMirrorsAndEffects) {
     EXPECT_TRUE(house.IsShown());
 }
 
+TEST_F(CompoundAgents, GiveNewPartsTheirLooks) {
+    house.SetMirrored(true);
+    house.SetFlipped(true);
+    AddPart(house, 1, {}, 1);
+    EXPECT_TRUE(house.GetPart(1)->image->linked);
+    EXPECT_TRUE(house.GetPart(1)->image->sprite->mirrored);
+    EXPECT_TRUE(house.GetPart(1)->image->sprite->flipped);
+    house.Hide();
+    AddPart(house, 2, {}, 1);
+    EXPECT_FALSE(house.GetPart(2)->image->linked);
+    house.Show();
+    EXPECT_TRUE(house.GetPart(2)->image->linked);
+}
+
 TEST_F(CompoundAgents, ComeBackFromAnArchive) {
     AddPart(house, 1, {1, 2}, 3);
     AddPart(house, 3, {4, 5}, 6);

@@ -92,6 +92,9 @@ bool CompoundAgent::AddPart(int32_t number, std::unique_ptr<CompoundPart> part) 
         image.SetCameraShy(TestAttributes(CameraShy) != 0);
         image.SetFloating(drawingLayer);
     });
+    if (mirrored) added.SetMirrored(!added.mirrored);
+    if (flipped) added.SetFlipped(!added.flipped);
+    if (number != 0 && !IsShown()) added.Hide();
     return true;
 }
 
