@@ -46,6 +46,7 @@ class EventHandling : public testing::Test {
         event.key.scancode = key;
         event.key.key = SDL_GetKeyFromScancode(key, SDL_KMOD_NONE, true);
         event.key.mod = held;
+        event.key.down = type == SDL_EVENT_KEY_DOWN;
         event.key.repeat = isRepeat;
         HandleEvent(event);
     }
@@ -156,6 +157,24 @@ TEST_F(EventHandling, ZoomsByKeysAndWheel) {
     Press(SDL_SCANCODE_BACKSPACE);
     EXPECT_EQ(display.GetInterfaceScale(), 1);
     EXPECT_EQ(TakeEvents(), "");
+}
+
+// Modifiers that were pressed or released while another program had the keyboard come late, and belie themselves.
+TEST_F(EventHandling, ModifierKeysAreWhatTheyTell) {
+    const auto zooms = [] {
+        GetDisplayEngine().SetZoom(1);
+        Wheel(0, 1);
+        return GetDisplayEngine().GetZoom() != 1;
+    };
+    theWorld = std::make_unique<World>();
+    SendKey(SDL_EVENT_KEY_DOWN, SDL_SCANCODE_LCTRL, false);
+    EXPECT_TRUE(zooms());
+    held = SDL_KMOD_LCTRL;
+    SendKey(SDL_EVENT_KEY_UP, SDL_SCANCODE_LCTRL, false);
+    EXPECT_FALSE(zooms());
+    held = SDL_KMOD_LCTRL | SDL_KMOD_RCTRL;
+    SendKey(SDL_EVENT_KEY_UP, SDL_SCANCODE_RCTRL, false);
+    EXPECT_TRUE(zooms()) << "the left one is still held";
 }
 
 TEST_F(EventHandling, PauseKeyEndsTheProgramOrStopsTheWorld) {

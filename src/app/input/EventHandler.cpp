@@ -37,11 +37,22 @@ Point WindowToView(float x, float y) {
 
 // --- Keys ---
 
+SDL_Keymod FindModifier(SDL_Keycode key) {
+    constexpr std::pair<SDL_Keycode, SDL_Keymod> modifiers[] = {
+        {SDLK_LSHIFT, SDL_KMOD_LSHIFT}, {SDLK_RSHIFT, SDL_KMOD_RSHIFT}, {SDLK_LCTRL, SDL_KMOD_LCTRL},
+        {SDLK_RCTRL, SDL_KMOD_RCTRL},   {SDLK_LALT, SDL_KMOD_LALT},     {SDLK_RALT, SDL_KMOD_RALT},
+        {SDLK_MODE, SDL_KMOD_MODE}};
+    const auto found = std::ranges::find(modifiers, key, &std::pair<SDL_Keycode, SDL_Keymod>::first);
+    return found == std::end(modifiers) ? SDL_KMOD_NONE : found->second;
+}
+
 // What is done without a key, as with the wheel, is done with the modifiers of the last key event before it.
 uint8_t TakeModifiers(const SDL_Event& event) {
     static uint8_t modifiers = 0;
     if (event.type != SDL_EVENT_KEY_DOWN && event.type != SDL_EVENT_KEY_UP) return modifiers;
-    const SDL_Keymod held = event.key.mod;
+    // What the event says of its own key may be from before, when that changed while another program had the keyboard.
+    const SDL_Keymod own = FindModifier(event.key.key);
+    const SDL_Keymod held = event.key.down ? event.key.mod | own : event.key.mod & ~own;
     modifiers = uint8_t(((held & SDL_KMOD_SHIFT) != 0 ? ShiftModifier : 0) |
                         ((held & SDL_KMOD_CTRL) != 0 ? ControlModifier : 0) |
                         ((held & (SDL_KMOD_ALT | SDL_KMOD_MODE)) != 0 ? AltModifier : 0));
