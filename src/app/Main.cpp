@@ -117,7 +117,7 @@ bool ReadGame() {
 
 bool StartSdl() {
     // The desktop calls the game so, among others where it mixes sounds.
-    SDL_SetAppMetadata(platform::ToUtf8(GetApp().myGameName).c_str(), App::GetVersionString().c_str(), nullptr);
+    SDL_SetAppMetadata(platform::EnsureUtf8(GetApp().myGameName).c_str(), App::GetVersionString().c_str(), nullptr);
     if (!SDL_Init(SDL_INIT_VIDEO)) {
         std::cerr << "Failed to initialise SDL " << std::endl << SDL_GetError() << std::endl;
         return false;

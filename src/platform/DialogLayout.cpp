@@ -13,10 +13,6 @@ constexpr int buttonHeight = 28;
 constexpr int smallestButton = 80;
 constexpr int gap = 8;
 
-std::string ForDisplay(std::string_view text) {
-    return IsUtf8(text) ? std::string(text) : ToUtf8(text);
-}
-
 bool BeginsCharacter(char byte) {
     return (byte & 0xC0) != 0x80;
 }
@@ -36,7 +32,7 @@ size_t FindEnd(std::string_view text, size_t characters) {
 
 DialogLayout::DialogLayout(const Question& question, int maximumWidth, int maximumHeight) {
     const auto addButton = [&](const std::string& text, int space) {
-        const std::string label = ForDisplay(text);
+        const std::string label = EnsureUtf8(text);
         const int labelWidth = CountCharacters(label) * LetterWidth;
         const int wanted = std::max(labelWidth + space, smallestButton);
         buttons.push_back({label, 0, 0, std::min(wanted, maximumWidth - 2 * Margin), buttonHeight, labelWidth});
@@ -45,7 +41,7 @@ DialogLayout::DialogLayout(const Question& question, int maximumWidth, int maxim
     hasMark = question.ticked && !question.tickLabel.empty();
     if (hasMark) addButton(question.tickLabel, 4 * LetterWidth);
 
-    BreakLines(ForDisplay(question.text), size_t(std::max((maximumWidth - 2 * Margin) / LetterWidth, 1)));
+    BreakLines(EnsureUtf8(question.text), size_t(std::max((maximumWidth - 2 * Margin) / LetterWidth, 1)));
     int widest = 0;
     for (const std::string& line : lines) widest = std::max(widest, CountCharacters(line) * LetterWidth);
     int row = -gap;

@@ -91,7 +91,7 @@ class DialogWindow {
         const SDL_Rect area = owner.GetArea();
         const int width = int(float(layout.width) * scale);
         const int height = int(float(layout.height) * scale);
-        const std::string title = IsUtf8(question.title) ? question.title : ToUtf8(question.title);
+        const std::string title = EnsureUtf8(question.title);
         window = SDL_CreateWindow(title.c_str(), width, height, SDL_WINDOW_HIDDEN);
         if (!window) return;
         if (owner.Get() && SDL_SetWindowParent(window, owner.Get())) SDL_SetWindowModal(window, true);

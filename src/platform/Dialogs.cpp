@@ -8,13 +8,14 @@
 
 #include "platform/DialogWindow.h"
 #include "platform/Process.h"
+#include "platform/TextEncoding.h"
 
 namespace platform {
 
 namespace {
 
 int AnswerUnattended(const Question& question) {
-    std::fprintf(stderr, "%s\n%s\n", question.title.c_str(), question.text.c_str());
+    std::fprintf(stderr, "%s\n%s\n", EnsureUtf8(question.title).c_str(), EnsureUtf8(question.text).c_str());
     return QuitSignalled() && question.endingButton >= 0 ? question.endingButton : question.unattendedButton;
 }
 

@@ -14,6 +14,7 @@
 #include <thread>
 
 #include "platform/SystemInfo.h"
+#include "platform/TextEncoding.h"
 
 namespace platform {
 
@@ -30,7 +31,8 @@ constexpr size_t maximumName = 119;
 std::optional<std::string> GetPrefix(const std::string& game) {
     const auto directory = GetPrivateDirectory(Private::RunTime);
     if (!directory || game.size() > maximumName) return std::nullopt;
-    std::string name = game;
+    // The game has 8-bit letters, and tools have those of the system.
+    std::string name = EnsureUtf8(game);
     std::replace(name.begin(), name.end(), '/', '_');
     return *directory + "/" + name;
 }

@@ -37,10 +37,6 @@ std::string WithSlashes(std::string_view path) {
     return native;
 }
 
-std::string ToDiskName(std::string_view name) {
-    return IsUtf8(name) ? std::string(name) : ToUtf8(name);
-}
-
 // 8-bit text where that leads back to the same name, else the name as it is.
 std::string FromDiskName(const std::string& name) {
     if (std::all_of(name.begin(), name.end(), [](char byte) { return byte >= 0; })) return name;
@@ -57,7 +53,7 @@ bool Locate(std::string& path, struct stat& state) {
     if (last == std::string::npos) return false;
     const size_t first = path.find_last_of('/', last) + 1;
     const std::string tail = path.substr(last + 1);
-    const std::string name = ToDiskName(std::string_view(path).substr(first, last + 1 - first));
+    const std::string name = EnsureUtf8(std::string_view(path).substr(first, last + 1 - first));
     std::string parent = path.substr(0, first);
     const bool parentExists = parent.empty() ? stat(".", &state) == 0 : Locate(parent, state);
     const bool listed = parentExists && name != "." && name != "..";
@@ -246,7 +242,7 @@ std::optional<std::vector<DirectoryEntry>> ListDirectory(std::string_view direct
     if (!Locate(parent, state)) return std::nullopt;
     const auto listing = GetListing(parent, state);
     if (!listing) return std::nullopt;
-    const std::string wanted = pattern == "*.*" ? "*" : UpperCase(ToDiskName(pattern));
+    const std::string wanted = pattern == "*.*" ? "*" : UpperCase(EnsureUtf8(pattern));
     const std::string start = wanted.substr(0, wanted.find_first_of("*?"));
     std::vector<DirectoryEntry> entries;
     auto entry = std::lower_bound(listing->begin(), listing->end(), start,

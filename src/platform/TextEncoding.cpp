@@ -76,6 +76,10 @@ bool IsUtf8(std::string_view text) {
     return true;
 }
 
+std::string EnsureUtf8(std::string_view text) {
+    return IsUtf8(text) ? std::string(text) : ToUtf8(text);
+}
+
 std::string GetClipboardText() {
     char* const text = SDL_GetClipboardText();
     const std::string copy = text ? FromUtf8(text) : "";

@@ -104,6 +104,15 @@ TEST(ExchangeChannel, CarriesRequestsAndReplies) {
     EXPECT_FALSE(channel.Open(std::string(120, 'n')));
 }
 
+// Games are named in their own letters, and tools are told the name in those of the system.
+TEST(ExchangeChannel, IsFoundByEitherSpellingOfTheGame) {
+    ExchangeChannel channel;
+    ASSERT_TRUE(channel.Open("Fr\xF6sche"));
+    const AnsweringEngine engine(channel);
+    for (const char* const name : {"Fr\xF6sche", "Frösche"})
+        EXPECT_EQ(SendRequest(name, "hello", 10'000).text, "reply to hello") << name;
+}
+
 // Whatever happens to the tools, nobody gets another one's reply and the channel never blocks.
 TEST(ExchangeChannel, SurvivesToolsThatDieOrGiveUp) {
     signal(SIGPIPE, SIG_IGN);

@@ -71,6 +71,8 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"genetics/toad.genome", "include frog\n", ":1: there is no frog.genome beside it"},
         {"packages/toad.pray", "\"en\"\ngroup AGNT \"Toad\"\n\"Agent Type\" zero\n", ":3: The only valid symbol"},
         {"packages/toad.catalogue", "\nARRAY \"a\" 2 \"b\"", ":2: Number of strings doesn't match"},
+        {"catalogue/toad.catalogue", "TAG \"a\"\n\"Kröte → Teich\"\n", ":2: the game has no letter \"→\""},
+        {"scripts/a/toad.zlk", "outs \"Kröte\"\nhüpf", ":2: A command was expected (at \"hüpf\")"},
         {"packages/toad.pray", "\"en\"\nbundle", ":2: Expecting group or inline."},
         {"packages/toad.pray", "\"en\"\ninline FILE \"a.s16\"\n\"a.s16\"", ":3: Oh dear, couldn't open the file a.s16"},
     };
@@ -99,4 +101,20 @@ TEST_F(GameSources, NameWhatNoGameStartsWithout) {
     EXPECT_THAT(Make(), HasSubstr("\"World Friendly Name\""));
     std::filesystem::remove(folder / "source/user.cfg");
     EXPECT_EQ(Make(), "user.cfg: cannot be read");
+}
+
+TEST_F(GameSources, SpeakInTheLettersOfTheGame) {
+    folder.Write("source/machine.cfg", "\"Game Name\" Frösche\n\"Main Directory\" .\n");
+    folder.Write("source/catalogue/toad.catalogue", "\uFEFFTAG \"pond\"\n\"5 € – günstig\"\n");
+    folder.Write("source/scripts/a/toad.zlk", "outs \"Kröte\"\n");
+    folder.Write("source/scripts/a/old.zlk", "outs \"Kr\xF6te\"\n");
+    const std::string missing = "height 1\nletters 0 missing\n x\n";
+    folder.Write("source/sprites/a.font", missing + "letters 0 Ä\n xxx\n");
+    folder.Write("source/sprites/b.font", missing + "letters 0 C4\n xxx\n");
+    ASSERT_EQ(Make(), "");
+    EXPECT_EQ(folder.Read("made/machine.cfg"), "\"Game Name\" Fr\xF6sche\n\"Main Directory\" .\n");
+    EXPECT_EQ(folder.Read("made/Catalogue/toad.catalogue"), "TAG \"pond\"\n\"5 \x80 \x96 g\xFCnstig\"\n");
+    for (const char* const script : {"toad", "old"})
+        EXPECT_EQ(folder.Read("made/Bootstrap/a/" + std::string(script) + ".zlk"), "outs \"Kr\xF6te\"\n");
+    EXPECT_EQ(folder.Read("made/Images/a.s16"), folder.Read("made/Images/b.s16"));
 }

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <charconv>
-#include <fstream>
 #include <map>
 #include <sstream>
 
@@ -32,7 +31,7 @@ struct Letter {
 
 class FontReader {
   public:
-    explicit FontReader(const fs::path& file) : file(file), input(file) {}
+    explicit FontReader(const fs::path& file) : file(file), input(ReadText(file)) {}
 
     std::vector<Picture> Read() {
         for (std::string text; std::getline(input, text);) {
@@ -113,7 +112,7 @@ class FontReader {
 
     // 0 for a mark.
     static int GetCode(const std::string& name) {
-        if (name.size() == 1) return name[0];
+        if (name.size() == 1) return uint8_t(name[0]);
         int code = 0;
         if (name.size() == 2) std::from_chars(name.data(), name.data() + 2, code, 16);
         return code;
@@ -139,7 +138,7 @@ class FontReader {
     [[noreturn]] void Fail(const std::string& text) const { throw SourceError(file, line, text); }
 
     fs::path file;
-    std::ifstream input;
+    std::istringstream input;
     int line = 0;
     int height = 0;
     Colour colour;

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/TextEncoding.h"
+
 // The folder that a game is made into. It knows which files are older than what they are made from, and keeps a list of
 // all that it holds, so that files whose sources are gone go too.
 class MadeFolder {
@@ -38,7 +40,7 @@ class MadeFolder {
 class SourceError : public std::runtime_error {
   public:
     SourceError(const std::filesystem::path& file, const std::string& text)
-        : std::runtime_error(file.string() + ": " + text) {}
+        : std::runtime_error(file.string() + ": " + platform::EnsureUtf8(text)) {}
     SourceError(const std::filesystem::path& file, int line, const std::string& text)
-        : std::runtime_error(file.string() + ":" + std::to_string(line) + ": " + text) {}
+        : std::runtime_error(file.string() + ":" + std::to_string(line) + ": " + platform::EnsureUtf8(text)) {}
 };

@@ -35,9 +35,11 @@ void MakePackages(const std::filesystem::path& packages, MadeFolder& made);
 // Genes, one a line (see Genomes.cpp), become genetics files.
 void MakeGenomes(const std::filesystem::path& genomes, MadeFolder& made);
 
-// The whole text of a file.
+// The whole content of a file.
 std::string ReadSource(const std::filesystem::path& file);
-// The same for scripts and catalogues. They are read as the game reads them, so that a mistake is found here.
+// The same for a text that the game gets to read: in its own letters, of 8 bits, if the author has written UTF-8.
+std::string ReadText(const std::filesystem::path& file);
+// Scripts and catalogues are also read as the game reads them, so that a mistake is found here.
 std::string ReadScripts(const std::filesystem::path& file);
 std::string ReadCatalogue(const std::filesystem::path& file);
 // All files with the extension in the folder and below it, in order of their names.

@@ -8,6 +8,7 @@
 #include "common/LocalisedFiles.h"
 #include "platform/Files.h"
 #include "platform/Process.h"
+#include "platform/TextEncoding.h"
 #include "script/compiler/MacroScript.h"
 #include "script/compiler/ZELKCompiler.h"
 #include "script/scriptorium/ScriptFileReader.h"
@@ -66,7 +67,7 @@ void CheckHeadings(const fs::path& file, const std::string& text) {
 }
 
 std::string AddCatalogue(const fs::path& file, Catalogue& catalogue) {
-    std::string text = ReadSource(file);
+    std::string text = ReadText(file);
     try {
         catalogue.ReadText(text, file.string());
     } catch (const CatalogueTextError& error) {
@@ -83,8 +84,23 @@ std::string ReadSource(const fs::path& file) {
     return *text;
 }
 
+std::string ReadText(const fs::path& file) {
+    std::string text = ReadSource(file);
+    if (!platform::IsUtf8(text)) return text;
+    // Some editors put it in front of every text.
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+    if (text.starts_with(byteOrderMark)) text.erase(0, byteOrderMark.size());
+    std::string letters = platform::FromUtf8(text);
+    const std::string known = platform::ToUtf8(letters);
+    const auto unknown = std::ranges::mismatch(text, known).in1;
+    if (unknown == text.end()) return letters;
+    const auto end = std::find_if(unknown + 1, text.end(), [](char byte) { return (byte & 0xC0) != 0x80; });
+    throw SourceError(file, 1 + int(std::count(text.begin(), unknown, '\n')),
+                      "the game has no letter \"" + std::string(unknown, end) + "\"");
+}
+
 std::string ReadScripts(const fs::path& file) {
-    const std::string text = ReadSource(file);
+    const std::string text = ReadText(file);
     CheckHeadings(file, text);
     const ScriptFile scripts = ReadScriptText(text);
     const auto test = [&](auto getScript) {
@@ -126,7 +142,7 @@ std::vector<fs::path> ListSources(const fs::path& folder, const std::string& ext
 void MakeSettings(const fs::path& game, MadeFolder& made) {
     const std::string machineFile = "machine.cfg";
     for (const std::string& name : {machineFile, std::string("user.cfg")}) {
-        const std::string text = ReadSource(game / name);
+        const std::string text = ReadText(game / name);
         std::istringstream lines(text);
         std::string line, key, value;
         std::set<std::string> keys;

@@ -96,7 +96,7 @@ bool DisplayEngine::SetUpWindow(bool wantFullscreen) {
 }
 
 bool DisplayEngine::CreateWindow(Size size, bool wantFullscreen) {
-    const std::string title = platform::ToUtf8(GetDisplayHooks().buildWindowTitle());
+    const std::string title = platform::EnsureUtf8(GetDisplayHooks().buildWindowTitle());
     const SDL_WindowFlags flags =
         SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIGH_PIXEL_DENSITY | (wantFullscreen ? SDL_WINDOW_FULLSCREEN : 0);
     window = SDL_CreateWindow(title.c_str(), size.width, size.height, flags);
@@ -143,7 +143,7 @@ void DisplayEngine::Shutdown() {
 }
 
 void DisplayEngine::UpdateWindowTitle() {
-    if (window) SDL_SetWindowTitle(window, platform::ToUtf8(GetDisplayHooks().buildWindowTitle()).c_str());
+    if (window) SDL_SetWindowTitle(window, platform::EnsureUtf8(GetDisplayHooks().buildWindowTitle()).c_str());
 }
 
 void DisplayEngine::RefreshFullscreenModes() {
