@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "common/pray/PrayManager.h"
 #include "tests/Support.h"
 #include "tools/makegame/MadeFolder.h"
 #include "tools/makegame/Sources.h"
@@ -108,6 +109,7 @@ TEST_F(GameSources, SpeakInTheLettersOfTheGame) {
     folder.Write("source/catalogue/toad.catalogue", "\uFEFFTAG \"pond\"\n\"5 € – günstig\"\n");
     folder.Write("source/scripts/a/toad.zlk", "outs \"Kröte\"\n");
     folder.Write("source/scripts/a/old.zlk", "outs \"Kr\xF6te\"\n");
+    folder.Write("source/packages/frog.pray", "\"de\" group AGNT \"Kröte\"");
     const std::string missing = "height 1\nletters 0 missing\n x\n";
     folder.Write("source/sprites/a.font", missing + "letters 0 Ä\n xxx\n");
     folder.Write("source/sprites/b.font", missing + "letters 0 C4\n xxx\n");
@@ -116,5 +118,33 @@ TEST_F(GameSources, SpeakInTheLettersOfTheGame) {
     EXPECT_EQ(folder.Read("made/Catalogue/toad.catalogue"), "TAG \"pond\"\n\"5 \x80 \x96 g\xFCnstig\"\n");
     for (const char* const script : {"toad", "old"})
         EXPECT_EQ(folder.Read("made/Bootstrap/a/" + std::string(script) + ".zlk"), "outs \"Kr\xF6te\"\n");
+    EXPECT_THAT(folder.Read("made/My Agents/frog.agents"), HasSubstr("Kr\xF6te"));
     EXPECT_EQ(folder.Read("made/Images/a.s16"), folder.Read("made/Images/b.s16"));
+}
+
+TEST_F(GameSources, GoIntoPackagesWhateverTheirKind) {
+    const std::pair<std::string, std::string> sources[] = {
+        {"croak.tune", "sound croak\n sine 200 over 80 ms\n"},
+        {"toad.genome", "genus 0\n"},
+        {"elf.pic",
+         "kind male z\nages 0 1\npart a\nside\n ellipse 0 0 5 5 fill 90b060\nfront\n ellipse 0 0 5 5 fill 90b060\n"},
+        {"ink.font", "height 1\nletters 0 missing\n x\n"},
+        {"pond.pic", "gallery pond s16\nsize 8 8\nframe\n rect 0 0 8 8 fill 4080c0\n"},
+    };
+    for (const auto& [name, text] : sources) folder.Write("source/packages/" + name, text);
+    const std::vector<std::string> files = {"croak.wav", "toad.gen", "a00z.c16", "a00z.att", "pond.s16", "ink.s16"};
+    std::string package = "\"en\"";
+    for (const std::string& file : files) package += " inline FILE \"" + file + "\" \"" + file + "\"";
+    folder.Write("source/packages/frog.pray", package);
+    ASSERT_EQ(Make(), "");
+
+    PrayManager packages;
+    packages.resourceDirectories = {folder / "made/My Agents"};
+    packages.SetFileExtensions({"agents"});
+    packages.Refresh();
+    for (const std::string& file : files) EXPECT_GT(packages.GetChunk(file)->size(), 8u) << file;
+
+    // A change of any of them is one of the package.
+    folder.Write("source/packages/croak.tune", "sound quack\n sine 200 over 80 ms\n");
+    EXPECT_THAT(Make(), HasSubstr("couldn't open the file croak.wav"));
 }

@@ -172,6 +172,10 @@ class BodyMaker {
 
 }  // namespace
 
+void MakeBody(const fs::path& drawing, MadeFolder& made) {
+    BodyMaker(drawing, made).Make();
+}
+
 void MakeBodies(const fs::path& bodies, MadeFolder& made) {
     const std::string allLetters = "abcdefghijklmnopq";
     std::string missing = allLetters;

@@ -1,8 +1,10 @@
 #include "tools/makegame/BodyDrawing.h"
 
 #include <algorithm>
+#include <sstream>
 
 #include "tools/makegame/DrawingReader.h"
+#include "tools/makegame/Sources.h"
 
 namespace {
 
@@ -120,4 +122,11 @@ class BodyReader : DrawingReader {
 
 BodyDrawing ReadBodyDrawing(const std::filesystem::path& file) {
     return BodyReader(file).Read();
+}
+
+bool IsBodyDrawing(const std::filesystem::path& file) {
+    std::istringstream lines(ReadSource(file));
+    for (std::string line, word; std::getline(lines, line);)
+        if (std::istringstream(line) >> word && word == "kind") return true;
+    return false;
 }

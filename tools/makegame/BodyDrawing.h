@@ -63,3 +63,5 @@ struct BodyDrawing {
 
 // Throws SourceError.
 BodyDrawing ReadBodyDrawing(const std::filesystem::path& file);
+// Or does the file draw other pictures?
+bool IsBodyDrawing(const std::filesystem::path& file);

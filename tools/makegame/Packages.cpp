@@ -5,6 +5,7 @@
 
 #include "common/pray/PrayBuilder.h"
 #include "platform/Process.h"
+#include "tools/makegame/BodyDrawing.h"
 #include "tools/makegame/MadeFolder.h"
 #include "tools/makegame/Sources.h"
 
@@ -17,11 +18,21 @@ class Parts {
   public:
     explicit Parts(const fs::path& sources) : Parts() {
         MadeFolder made(folder, platform::GetProgramPath());
-        MakePictures(sources, ".", made);
+        for (const fs::path& file : ListSources(sources, ".pic"))
+            IsBodyDrawing(file) ? MakeBody(file, made) : MakePicture(file, "Images", made);
+        MakeFonts(sources, made);
+        MakeSounds(sources, made);
+        MakeGenomes(sources, made);
+        MakeShaders(sources, made);
         for (const fs::path& file : ListSources(sources, ".zlk"))
             made.Write(file.filename().string(), ReadScripts(file));
         for (const fs::path& file : ListSources(sources, ".catalogue"))
             made.Write(file.filename().string(), ReadCatalogue(file));
+        for (const fs::path& file : ListSources(sources, ".pray")) made.Write(file.filename().string(), ReadText(file));
+        // Packages name files without their folders.
+        const std::vector<fs::path> all(fs::recursive_directory_iterator(folder), {});
+        for (const fs::path& file : all)
+            if (fs::is_regular_file(file)) fs::rename(file, folder / file.filename());
     }
     ~Parts() {
         std::error_code ignored;
@@ -47,7 +58,7 @@ class Parts {
 
 std::string CompilePackage(const fs::path& source, const fs::path& parts) {
     const std::string package = (parts / source.stem()).string() + ".agents";
-    const PRAYBuilder builder(source.string(), package, parts.string());
+    const PRAYBuilder builder((parts / source.filename()).string(), package, parts.string());
     // It counts lines in its own way.
     static const std::regex place(" ?(Error )?on line [0-9]+\\.? ?|\n");
     if (!builder.succeeded) throw SourceError(source, builder.line, std::regex_replace(builder.problem, place, " "));
@@ -58,7 +69,7 @@ std::string CompilePackage(const fs::path& source, const fs::path& parts) {
 
 void MakePackages(const fs::path& folder, MadeFolder& made) {
     std::vector<fs::path> sources;
-    for (const char* const extension : {".pray", ".zlk", ".pic", ".catalogue"})
+    for (const char* const extension : packageSources)
         std::ranges::copy(ListSources(folder, extension), std::back_inserter(sources));
     std::vector<fs::path> changed;
     for (const fs::path& source : ListSources(folder, ".pray"))

@@ -103,19 +103,21 @@ bool WriteGallery(const std::string& path, std::span<const Picture> pictures) {
     return false;
 }
 
-void MakePictures(const fs::path& folder, const std::string& target, MadeFolder& made) {
-    for (const fs::path& file : ListSources(folder, ".pic")) {
-        const Drawing drawing = ReadDrawing(file);
-        const std::string name = target + "/" + drawing.name + "." + drawing.format;
-        if (!made.Needs(name, {file})) continue;
-        fs::create_directories((made / name).parent_path());
-        std::vector<Picture> pictures;
-        for (const Drawing::Frame& frame : drawing.frames) {
-            Canvas canvas(frame.width, frame.height);
-            PaintShapes(canvas, frame.shapes);
-            pictures.push_back({canvas.GetPixels(), frame.width, frame.height});
-        }
-        if (!WriteGallery((made / name).string(), pictures)) throw SourceError(file, "cannot be written as " + name);
-        made.CountWritten();
+void MakePicture(const fs::path& file, const std::string& target, MadeFolder& made) {
+    const Drawing drawing = ReadDrawing(file);
+    const std::string name = target + "/" + drawing.name + "." + drawing.format;
+    if (!made.Needs(name, {file})) return;
+    fs::create_directories((made / name).parent_path());
+    std::vector<Picture> pictures;
+    for (const Drawing::Frame& frame : drawing.frames) {
+        Canvas canvas(frame.width, frame.height);
+        PaintShapes(canvas, frame.shapes);
+        pictures.push_back({canvas.GetPixels(), frame.width, frame.height});
     }
+    if (!WriteGallery((made / name).string(), pictures)) throw SourceError(file, "cannot be written as " + name);
+    made.CountWritten();
+}
+
+void MakePictures(const fs::path& folder, const std::string& target, MadeFolder& made) {
+    for (const fs::path& file : ListSources(folder, ".pic")) MakePicture(file, target, made);
 }

@@ -19,18 +19,22 @@ void MakeCatalogues(const std::filesystem::path& catalogue, MadeFolder& made);
 void MakeScripts(const std::filesystem::path& scripts, MadeFolder& made);
 // Drawings (see Drawing.h) become sprite files and backgrounds.
 void MakePictures(const std::filesystem::path& drawings, const std::string& target, MadeFolder& made);
+void MakePicture(const std::filesystem::path& drawing, const std::string& target, MadeFolder& made);
 // Letters, drawn as text (see Fonts.cpp), become sprite files.
 void MakeFonts(const std::filesystem::path& fonts, MadeFolder& made);
 // The parts of creatures' bodies (see BodyDrawing.h), with the places where they are joined, and their clothes.
 void MakeBodies(const std::filesystem::path& bodies, MadeFolder& made);
+void MakeBody(const std::filesystem::path& drawing, MadeFolder& made);
 // Shaders, written in GLSL, become packs (*.lxshad).
 void MakeShaders(const std::filesystem::path& shaders, MadeFolder& made);
 // Sounds (see Tunes.h) become wave files and MIDI files.
 void MakeSounds(const std::filesystem::path& sounds, MadeFolder& made);
 // The layered music: a script (*.music), and the sounds that it names in the files beside it.
 void MakeMusic(const std::filesystem::path& music, MadeFolder& made);
-// Agents that come into the game later. Beside the source of a package lie the scripts, pictures and texts that it
-// names.
+// Agents that come into the game later. Beside the source of a package lie the sources of what it names: scripts,
+// pictures, letters, sounds, genes, bodies, shaders and texts.
+constexpr const char* packageSources[] = {".pray", ".zlk",    ".catalogue", ".pic", ".font",
+                                          ".tune", ".genome", ".frag",      ".glsl"};
 void MakePackages(const std::filesystem::path& packages, MadeFolder& made);
 // Genes, one a line (see Genomes.cpp), become genetics files.
 void MakeGenomes(const std::filesystem::path& genomes, MadeFolder& made);
