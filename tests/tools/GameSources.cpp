@@ -148,3 +148,11 @@ TEST_F(GameSources, GoIntoPackagesWhateverTheirKind) {
     folder.Write("source/packages/croak.tune", "sound quack\n sine 200 over 80 ms\n");
     EXPECT_THAT(Make(), HasSubstr("couldn't open the file croak.wav"));
 }
+
+TEST_F(GameSources, AreMissedWhenNothingIsMadeOfThem) {
+    for (const char* const file : {"sounds/frog.wav", "sounds/.hidden", "sounds/frog.tune~", "packages/frog.tune",
+                                   "scripts/a/frog.txt", "notes.txt"})
+        folder.Write("source/" + std::string(file), "");
+    EXPECT_THAT(FindIdleFiles(folder / "source"),
+                testing::ElementsAre(folder / "source/scripts/a/frog.txt", folder / "source/sounds/frog.wav"));
+}

@@ -19,6 +19,8 @@ int main(int argc, char** argv) {
         RegisterLanguageTables(theZELKDescription, {});
         const size_t writtenCount = MakeGame(argv[1], argv[2]);
         if (writtenCount > 0) std::printf("%s: %zu files\n", argv[2], writtenCount);
+        for (const auto& file : FindIdleFiles(argv[1]))
+            std::fprintf(stderr, "%s: nothing is made of files like this one\n", file.c_str());
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

@@ -9,6 +9,9 @@ class MadeFolder;
 // Makes all that has changed; gives the number of files written. Throws SourceError at the first mistake.
 size_t MakeGame(const std::filesystem::path& source, const std::filesystem::path& target);
 
+// What lies in the folders of sources and is none: the author would wait for it in vain.
+std::vector<std::filesystem::path> FindIdleFiles(const std::filesystem::path& source);
+
 // One function for each kind of source. Each takes the folder of its sources; one that is not there holds nothing.
 // They throw SourceError.
 

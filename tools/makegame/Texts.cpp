@@ -184,6 +184,34 @@ void MakeScripts(const fs::path& folder, MadeFolder& made) {
     }
 }
 
+std::vector<fs::path> FindIdleFiles(const fs::path& source) {
+    const std::pair<const char*, std::vector<std::string>> kinds[] = {
+        {"catalogue", {".catalogue"}},
+        {"scripts", {".zlk"}},
+        {"sprites", {".pic", ".font"}},
+        {"scenes", {".pic"}},
+        {"body", {".pic"}},
+        {"shaders", {".frag", ".glsl"}},
+        {"sounds", {".tune"}},
+        {"music", {".music", ".tune"}},
+        {"genetics", {".genome"}},
+        {"packages", {std::begin(packageSources), std::end(packageSources)}},
+    };
+    std::vector<fs::path> idle;
+    for (const auto& [folder, extensions] : kinds) {
+        if (!fs::exists(source / folder)) continue;
+        for (const auto& entry : fs::recursive_directory_iterator(source / folder)) {
+            const std::string name = entry.path().filename().string();
+            // What editors leave behind.
+            if (entry.is_directory() || name.starts_with('.') || name.ends_with('~')) continue;
+            if (std::ranges::find(extensions, entry.path().extension().string()) == extensions.end())
+                idle.push_back(entry.path());
+        }
+    }
+    std::ranges::sort(idle);
+    return idle;
+}
+
 size_t MakeGame(const fs::path& source, const fs::path& target) {
     MadeFolder made(target, platform::GetProgramPath());
     MakeSettings(source, made);
