@@ -128,6 +128,9 @@ TEST_F(LifeWords, GrowCreaturesWhileTheWorldGoesOn) {
     Install(1000, "gene load ownr 1 \"meadling\" inst newc 4 ownr 1 2 1 testnote crea targ");
     Start(agent, 1000);
     int32_t steps = 0;
+    for (; steps < 10; ++steps) Update(agent);
+    // Whoever tidies up may not take its history away.
+    EXPECT_EQ(RunThrough("outv ooww hist next \"\""), "2");
     for (; notes.size() < 1 && steps < 1000; ++steps) Update(agent);
     Update(agent);
     EXPECT_THAT(TakeNotes(), ElementsAre(10, 1));

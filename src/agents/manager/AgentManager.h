@@ -115,6 +115,8 @@ class AgentManager {
     // agents with the attribute for that, unless it is told to see them.
     AgentHandle FindUnderHotspot(const PointerAgent& hand, uint32_t mask, uint32_t value, bool includeClickThrough);
     AgentHandle FindCreatureByMoniker(const std::string& moniker);
+    // One that is not in the world yet: only the script that makes it knows it.
+    AgentHandle FindGrowingCreature(const std::string& moniker);
     // In any of its gene slots.
     AgentHandle FindAgentByMoniker(const std::string& moniker);
 

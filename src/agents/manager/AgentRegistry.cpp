@@ -2,7 +2,9 @@
 
 #include "agents/manager/AgentManager.h"
 #include "agents/manager/AgentSpatialIndex.h"
+#include "creature/Creature.h"
 #include "creature/genome/GenomeSlots.h"
+#include "script/machine/ZELKMachine.h"
 #include "world/World.h"
 
 // --- Coming ---
@@ -174,6 +176,19 @@ AgentHandle AgentManager::FindCreatureByMoniker(const std::string& moniker) {
         const Agent* const agent = creature.Get();
         if (agent && agent->genomeSlots && agent->genomeSlots->GetCount() > 0 && agent->genomeSlots->Get(0) == moniker)
             return creature;
+    }
+    return {};
+}
+
+AgentHandle AgentManager::FindGrowingCreature(const std::string& moniker) {
+    if (moniker.empty()) return {};
+    for (const Entry& entry : agents) {
+        const Agent* const maker = entry.agent.Get();
+        if (!maker) continue;
+        for (const auto& machine : maker->machineStack)
+            if (machine->IsBlocking() && machine->targ.IsSkeletalCreature() &&
+                machine->targ.AsCreature().GetMoniker() == moniker)
+                return machine->targ;
     }
     return {};
 }

@@ -28,6 +28,7 @@ CreatureHistories::Status CreatureHistories::OutOfWorldStatus(const std::string&
     if (hasDied) return DeadAndGone;
     if (lastJourney != events.rend() && IsDeparture(*lastJourney)) return Exported;
     if (GetAgentManager().FindAgentByMoniker(moniker).IsValid()) return InGeneSlot;
+    if (GetAgentManager().FindGrowingCreature(moniker).IsValid()) return NotYetBorn;
     return events.empty() ? Unknown : Unreferenced;
 }
 
