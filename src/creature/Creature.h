@@ -67,6 +67,7 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
     Faculty& GetFaculty(int32_t id) const { return *faculties[size_t(id)]; }
     Vector2 GetSmellPoint() const override { return GetCentre(); }
     void StopAnimation() override {}
+    void StopBeingLed() override {}
     bool PrepareForLifeStage(int32_t stage) override;
     void SetEyesOpen(int32_t) override {}
     void SetExpression(int32_t) override {}

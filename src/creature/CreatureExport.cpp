@@ -155,6 +155,7 @@ CreatureExport::Result CreatureExport::Run(const AgentHandle& handle) const {
         return NoNetworkUser;
 
     // Scripts that this sets off may end the creature, or add to its history.
+    creature.StopBeingLed();
     creature.DetachLinks();
     handle.AsCreature();
     CreatureHistories departed = RecordDeparture(monikers, isWarp);

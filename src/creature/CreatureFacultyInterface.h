@@ -55,6 +55,8 @@ class CreatureFacultyInterface {
     // Smells are sensed there.
     virtual Vector2 GetSmellPoint() const = 0;
     virtual void StopAnimation() = 0;
+    // The user takes it by the hand no longer.
+    virtual void StopBeingLed() = 0;
     // False while the body is still busy with an earlier stage.
     virtual bool PrepareForLifeStage(int32_t stage) = 0;
     // 0 closed, 1 open.

@@ -78,8 +78,12 @@ bool SkeletalCreature::Read(QuillarksArchive& archive) {
     FieldReader reader(archive);
     ListFields(*this, reader);
     plane = GetAgentManager().ChooseCreaturePlane(selfHandle);
-    // Whoever copies a creature lets the copy grow by itself.
-    if (!archive.IsReadingClone()) RebuildBody();
+    if (archive.IsReadingClone()) {
+        // Whoever copies a creature lets the copy grow by itself. The hand holds the original.
+        if (animationLocked) WalkByItself();
+    } else {
+        RebuildBody();
+    }
     return true;
 }
 
@@ -186,6 +190,7 @@ void SkeletalCreature::CheckPoses(QuillarksArchive& archive) {
 
 void SkeletalCreature::FinishReading() {
     ReportMissingGenomes();
+    if (animationLocked && !IsHeldByPointer()) WalkByItself();
     if (!body) return;
     try {
         ApplyPose(currentPose);

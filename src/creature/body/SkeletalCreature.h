@@ -95,6 +95,7 @@ class SkeletalCreature : public Creature {
     void HandleHoldHands(const Message& message) override;
     void HandleStopHoldHands(const Message& message) override;
     void StopDirectControl(const AgentHandle& sender, const ZELKVar& first, const ZELKVar& second);
+    void StopBeingLed() override;
     bool IsUnderDirectControl() const { return animationLocked; }
 
     Facing GetFacing() const { return facing; }
@@ -304,6 +305,8 @@ class SkeletalCreature : public Creature {
     void StepBody();
     void StepAnimation();
     void UpdateSurroundings();
+    bool IsHeldByPointer() const;
+    void WalkByItself();
     void WalkToMouse();
     void WalkBy(float distance);
     int32_t FindSmellDirection(const Room& room, int32_t smell, bool up) const;

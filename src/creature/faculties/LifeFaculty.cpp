@@ -155,11 +155,10 @@ void LifeFaculty::DieOf(Cause cause) {
 void LifeFaculty::Die() {
     if (IsDead()) return;
     const AgentHandle self = agent->GetSelfHandle();
-    if (const AgentHandle carrier = agent->GetCarrier(); carrier.IsValid()) {
-        carrier.AsAgent().Drop(self);
-        // That runs scripts of both.
-        if (!self.IsValid() || IsDead()) return;
-    }
+    creature->StopBeingLed();
+    if (const AgentHandle carrier = agent->GetCarrier(); carrier.IsValid()) carrier.AsAgent().Drop(self);
+    // These run scripts.
+    if (!self.IsValid() || IsDead()) return;
 
     const AgentHandle& pointer = GetAgentManager().GetPointer();
     for (const AgentHandle& handle : GetAgentManager().GetCreatures()) {

@@ -44,10 +44,23 @@ void SkeletalCreature::HandleStopHoldHands(const Message& message) {
     if (message.from.IsAgent()) StopDirectControl(message.from.GetAgent(), message.param1, message.param2);
 }
 
-void SkeletalCreature::StopDirectControl(const AgentHandle& sender, const ZELKVar& first, const ZELKVar& second) {
+bool SkeletalCreature::IsHeldByPointer() const {
+    const AgentHandle& pointer = GetAgentManager().GetPointer();
+    return pointer.IsPointerAgent() && pointer.AsPointerAgent().handHolder == selfHandle;
+}
+
+void SkeletalCreature::WalkByItself() {
     if (animationLocked) animationLocked = directControl = animationHeld = false;
     if (clickAction == letGoMessage) clickAction = 0;
     if (GetLifeFaculty().GetLifeState() == LifeFaculty::Zombie) GetLifeFaculty().SetLifeState(LifeFaculty::Awake);
+}
+
+void SkeletalCreature::StopBeingLed() {
+    if (animationLocked) StopDirectControl(selfHandle, ZELKVar(), ZELKVar());
+}
+
+void SkeletalCreature::StopDirectControl(const AgentHandle& sender, const ZELKVar& first, const ZELKVar& second) {
+    WalkByItself();
     if (const AgentHandle& handle = GetAgentManager().GetPointer(); handle.IsPointerAgent()) {
         PointerAgent& pointer = handle.AsPointerAgent();
         if (pointer.holdsHands) {
@@ -62,9 +75,7 @@ void SkeletalCreature::StopDirectControl(const AgentHandle& sender, const ZELKVa
 }
 
 void SkeletalCreature::WalkToMouse() {
-    const AgentHandle& pointer = GetAgentManager().GetPointer();
-    if (!pointer.IsPointerAgent() || !(pointer.AsPointerAgent().handHolder == selfHandle))
-        return StopDirectControl(selfHandle, ZELKVar(), ZELKVar());
+    if (!IsHeldByPointer()) return StopBeingLed();
     if (!resting) return;
     const Point mouse = theInputQueue.GetMousePosition();
     const float target = GetMainCamera().ScreenToWorldF({float(mouse.x), float(mouse.y)}).x;
