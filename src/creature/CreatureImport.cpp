@@ -15,6 +15,7 @@
 #include "creature/genome/Genome.h"
 #include "creature/genome/GenomeSlots.h"
 #include "creature/genome/Moniker.h"
+#include "display/galleries/MadeImages.h"
 #include "display/galleries/SafeImageConvert.h"
 #include "display/images/SpriteFileReader.h"
 #include "platform/Files.h"
@@ -117,9 +118,8 @@ AgentHandle Arrival::ReadCreature() const {
 void Arrival::KeepGenomes() const {
     for (const auto& [history, genes] : genomes) {
         FilePath file = GetGenomeFile(history.moniker);
-        // What another world has left there goes when that one is saved.
-        const bool isKnown = theWorld->GetHistories().FindHistory(history.moniker);
-        if (file.Exists() && !isKnown) file = FilePath(file.GetName(), GeneticsDirectory, true);
+        // What another world has left there may go with that one.
+        if (file.Exists() && !theWorld->HasGivenUp(file)) file = FilePath(file.GetName(), GeneticsDirectory, true);
         const std::string path = file.GetPathForNewFile();
         if (!platform::WriteWholeFile(path, *genes)) throw BasicException("Cannot write " + path);
         theWorld->RecordCreatedFile(file);
@@ -155,10 +155,11 @@ const char* GetPhotoExtension(const std::string& image) {
     return reader.GetFlags() & SpriteHasPngData ? ".s32" : ".s16";
 }
 
-// A picture that has the name already stays what it is.
+// A picture that has the name already stays what it is. But another world's photograph may go with that one.
 void Arrival::KeepPhotos() const {
     for (const auto& [photo, image] : photos) {
-        if (FilePath(photo + ".s16", ImagesDirectory).Exists()) continue;
+        const FilePath known(photo + ".s16", ImagesDirectory);
+        if (known.Exists() && (theWorld->GetHistories().IsShown(photo) || !IsMadeImage(known.GetFullPath()))) continue;
         const FilePath file(photo + GetPhotoExtension(*image), ImagesDirectory, true);
         const std::string path = file.GetPathForNewFile();
         if (!platform::WriteWholeFile(path, *image)) throw BasicException("Cannot write " + path);

@@ -87,6 +87,14 @@ bool FilePath::Exists() const {
     return !path.empty() && platform::Exists(path);
 }
 
+std::string FilePath::GetPathInWorld() const {
+    std::string directory, path;
+    if (category < 0 || name.empty() || !IsSafe() ||
+        !DirectoryManager::GetWorldDirectoryVersion(category, directory, false) || !FindIn(directory, path))
+        return {};
+    return path;
+}
+
 FilePath FilePath::InLowerCase() const {
     FilePath lower = *this;
     ToLowerInPlace(lower.name);
@@ -94,7 +102,7 @@ FilePath FilePath::InLowerCase() const {
 }
 
 bool FilePath::operator==(const FilePath& other) const {
-    return category == other.category && inOwnPlace == other.inOwnPlace && name.size() == other.name.size() &&
+    return category == other.category && name.size() == other.name.size() &&
            strcasecmp(name.c_str(), other.name.c_str()) == 0;
 }
 

@@ -30,6 +30,9 @@ class FilePath {
     // stay as they are, and the user gets one that hides them.
     std::string GetPathForUpdate() const;
     bool Exists() const;
+    // Of the copy that the current world keeps for itself, whatever lies in the places before it. Empty when there is
+    // none.
+    std::string GetPathInWorld() const;
 
     // The same file: letter case never matters. For names that are kept and compared.
     FilePath InLowerCase() const;
@@ -37,7 +40,7 @@ class FilePath {
     const std::string& GetName() const { return name; }
     int32_t GetCategory() const { return category; }
     bool IsInOwnPlace() const { return inOwnPlace; }
-    // Letter case of the name is ignored.
+    // By name, in any letter case, and kind: where the file lies may change.
     bool operator==(const FilePath& other) const;
 
     void Write(QuillarksArchive& archive) const;

@@ -115,6 +115,8 @@ class World {
 
     // Moves to the attic once nothing uses it any more.
     void MarkFileForAttic(const FilePath& file);
+    // It lies where it did, for now.
+    bool HasGivenUp(const FilePath& file) const;
     // Goes to the basement when the world is not saved.
     void RecordCreatedFile(const FilePath& file);
     // When it is missing: another world of the game has given it up, or a later life of this one.

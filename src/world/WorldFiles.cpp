@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "agents/manager/AgentManager.h"
 #include "app/App.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
@@ -26,25 +27,26 @@ static bool IsFileOfGame(const FilePath& file) {
     return IsPlainName(file.GetName()) && file.GetCategory() >= 0 && file.GetCategory() < DirectoryKindCount;
 }
 
+// Worlds share the folders of the game. When this one has made a copy of its own, that in the shared folder belongs to
+// another.
+static std::string GetPathOfWorld(const FilePath& file) {
+    const std::string ownCopy = file.GetPathInWorld();
+    return ownCopy.empty() ? file.GetFullPath() : ownCopy;
+}
+
 // Worlds make photographs and genomes. The lists come from archives: whatever they name, a file that belongs to the
 // game itself stays where it is.
 static bool MayBeMoved(const FilePath& file) {
     if (!IsFileOfGame(file)) return false;
-    return file.GetCategory() == ImagesDirectory ? IsMadeImage(file.GetFullPath())
+    return file.GetCategory() == ImagesDirectory ? IsMadeImage(GetPathOfWorld(file))
                                                  : file.GetCategory() == GeneticsDirectory && IsMoniker(file.GetName());
 }
 
-// A photograph that was given up may have come back into a life since then.
-static bool IsShownByHistory(const FilePath& file, const CreatureHistories& histories) {
-    constexpr std::string_view extension = ".s32";
-    std::string photo = file.GetName();
-    if (!photo.ends_with(extension)) return false;
-    photo.resize(photo.size() - extension.size());
-    for (std::string moniker = histories.NextMoniker({}); !moniker.empty(); moniker = histories.NextMoniker(moniker)) {
-        const auto& events = histories.FindHistory(moniker)->events;
-        if (std::ranges::find(events, photo, &LifeEvent::photo) != events.end()) return true;
-    }
-    return false;
+// What was given up may have come back since then: a photograph into a life, a genome with its creature.
+static bool IsNeededAgain(const FilePath& file, const CreatureHistories& histories) {
+    const std::string name = file.GetName().substr(0, file.GetName().rfind('.'));
+    if (file.GetCategory() == GeneticsDirectory) return GetAgentManager().FindAgentByMoniker(name).IsValid();
+    return file.GetName().ends_with(".s32") && histories.IsShown(name);
 }
 
 std::string World::GetFolder(const char* folder) const {
@@ -56,12 +58,21 @@ std::string World::GetFolder(const char* folder) const {
 }
 
 void World::MarkFileForAttic(const FilePath& file) {
-    if (file.Exists()) filesMarkedForAttic.push_back(file);
+    if (!file.Exists()) return;
+    // Each entry would take another copy.
+    std::erase(filesMarkedForAttic, file);
+    std::erase(filesPendingAttic, file);
+    filesMarkedForAttic.push_back(file);
+}
+
+bool World::HasGivenUp(const FilePath& file) const {
+    return std::ranges::find(filesMarkedForAttic, file) != filesMarkedForAttic.end() ||
+           std::ranges::find(filesPendingAttic, file) != filesPendingAttic.end();
 }
 
 void World::RecordCreatedFile(const FilePath& file) {
     if (!file.Exists()) return;
-    if (file.GetCategory() == ImagesDirectory) RememberMadeImage(file.GetFullPath());
+    if (file.GetCategory() == ImagesDirectory) RememberMadeImage(GetPathOfWorld(file));
     if (std::erase(filesMarkedForAttic, file) + std::erase(filesPendingAttic, file) > 0) return;
     filesCreated.push_back(file);
     WriteBasementList();
@@ -105,7 +116,7 @@ void World::SendStrayFilesToBasement() {
         }
         for (const FilePath& file : files)
             if (MayBeMoved(file) && std::ranges::find(filesCreated, file) == filesCreated.end())
-                platform::ReplaceFile(file.GetFullPath(), basement + file.GetName(), platform::Flush::Later);
+                platform::ReplaceFile(GetPathOfWorld(file), basement + file.GetName(), platform::Flush::Later);
         platform::DeleteFile(basement + basementList);
     }
     filesCreated.clear();
@@ -115,8 +126,8 @@ void World::MovePendingFilesToAttic() {
     const std::string attic = GetFolder("Attic");
     std::vector<FilePath> pending = std::exchange(filesMarkedForAttic, {});
     for (const FilePath& file : filesPendingAttic) {
-        if (!MayBeMoved(file) || IsShownByHistory(file, GetHistories())) continue;
-        const std::string path = file.GetFullPath();
+        if (!MayBeMoved(file) || IsNeededAgain(file, GetHistories())) continue;
+        const std::string path = GetPathOfWorld(file);
         if (IsImageFileInUse(path))
             pending.push_back(file);
         else

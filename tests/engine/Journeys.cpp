@@ -79,3 +79,18 @@ TEST_F(Journeys, EndTheLeadingByTheHand) {
     Ask(creature, "dead");
     EXPECT_EQ(game.Run(isLed), "0");
 }
+
+TEST_F(Journeys, TakeNoGenomeFromAnotherWorld) {
+    const std::string creature = MakeCreature();
+    Leave(creature);
+    Visit("Pond");
+    Arrive(creature);
+    Leave(creature);
+    Visit("Hill");
+    Arrive(creature);
+    for (const char* const world : {"Pond", "Hill", "Pond", "Hill", "Pond", "Hill"}) {
+        Visit(world);
+        EXPECT_TRUE(std::filesystem::exists(game.GetDirectory() + "/Genetics/" + creature + ".gen")) << world;
+    }
+    Leave(creature);
+}

@@ -113,13 +113,19 @@ std::string CreatureHistories::PreviousMoniker(const std::string& moniker) const
     return found == histories.begin() ? std::string() : std::prev(found)->first;
 }
 
+bool CreatureHistories::IsShown(const std::string& photo) const {
+    return std::ranges::any_of(histories, [&](const auto& entry) {
+        const std::vector<LifeEvent>& events = entry.second.events;
+        return std::ranges::find(events, photo, &LifeEvent::photo) != events.end();
+    });
+}
+
 void CreatureHistories::ReleasePhoto(LifeEvent& event) {
     const std::string photo = std::exchange(event.photo, {});
     // Histories come from other machines, too.
     if (!IsPlainName(photo)) return;
     // Several creatures may be on one photograph.
-    for (const auto& [moniker, history] : theWorld->GetHistories().histories)
-        if (std::ranges::find(history.events, photo, &LifeEvent::photo) != history.events.end()) return;
+    if (theWorld->GetHistories().IsShown(photo)) return;
     theWorld->MarkFileForAttic(FilePath(photo + ".s32", ImagesDirectory));
 }
 

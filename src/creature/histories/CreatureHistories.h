@@ -85,6 +85,8 @@ class CreatureHistories {
     std::string NextMoniker(const std::string& moniker) const;
     // The same from the last to the first.
     std::string PreviousMoniker(const std::string& moniker) const;
+    // In any life.
+    bool IsShown(const std::string& photo) const;
     // The event has no photograph any more. That goes to the attic, unless another event shows it, too.
     static void ReleasePhoto(LifeEvent& event);
     // With its photographs.
