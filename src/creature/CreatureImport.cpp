@@ -36,7 +36,9 @@ class Arrival {
     void KeepGenomes() const;
     void KeepPhotos() const;
     void CloneGenomes(GenomeSlots& slots) const;
+    // Before the creature is in the world: of one that lives here, no other past is taken.
     void JoinHistories() const;
+    void RecordArrival() const;
 
   private:
     struct GenomeOnBoard {
@@ -142,7 +144,12 @@ void Arrival::CloneGenomes(GenomeSlots& slots) const {
 }
 
 void Arrival::JoinHistories() const {
-    for (const auto& [history, genes] : genomes) theWorld->GetHistories().AcceptHistory(history.moniker, history, true);
+    for (const auto& [history, genes] : genomes)
+        if (!theWorld->GetHistories().AcceptHistory(history.moniker, history, true))
+            throw BasicException("The world has another history of " + history.moniker);
+}
+
+void Arrival::RecordArrival() const {
     for (const auto& [history, genes] : genomes)
         theWorld->GetHistories()
             .GetHistory(history.moniker)
@@ -221,7 +228,9 @@ void EnterWorld(const Arrival& arrival, const AgentHandle& creature) {
     LayDownAgent(creature);
     if (creature.IsSkeletalCreature()) creature.AsAgent().unplaced = true;
     creature.AsCreature().RebuildFromGenome();
+    if (arrival.IsItself()) arrival.JoinHistories();
     GetAgentManager().RegisterAgent(creature);
+    if (arrival.IsItself()) arrival.RecordArrival();
 }
 
 }  // namespace
@@ -254,7 +263,6 @@ CreatureImport::Result CreatureImport::Run(const std::string& name, bool keepsPa
         return Failed;
     }
 
-    if (arrival->IsItself()) arrival->JoinHistories();
     if (arrival->IsWarp()) {
         // Where it lies, it would bring the creature once more.
         if (!MoveToPorch(package)) platform::DeleteFile(package);

@@ -62,6 +62,56 @@ class Journeys : public testing::Test {
 
 }  // namespace
 
+TEST_F(Journeys, AreNotForgotten) {
+    const std::string ann = MakeCreature();
+    game.Run("hist name \"" + ann + "\" \"Ann\"");
+    Remember(ann, "childhood");
+    Leave(ann);
+    Visit("Pond");
+    EXPECT_EQ(game.Run("outs hist name \"" + ann + "\""), "");
+    Arrive(ann);
+    game.Run("hist name \"" + ann + "\" \"Bea\"");
+    Remember(ann, "swim");
+    Leave(ann);
+    Visit("Hill");
+    // While she is away, and of the day on which she left.
+    Remember(ann, "empty bed");
+    game.Run("snap \"farewell\" 900 800 50 50 100 hist foto \"" + ann + "\" 3 \"farewell\"");
+    Arrive(ann);
+    EXPECT_EQ(game.Run("outs hist name \"" + ann + "\""), "Bea");
+    const std::string past = "2 3 101childhood 5farewell 6 101swim 5 101empty bed 6 ";
+    EXPECT_EQ(GetPast(ann), past);
+    Leave(ann);
+    Visit("Pond");
+    Arrive(ann);
+    EXPECT_EQ(game.Run("outs hist name \"" + ann + "\""), "Bea");
+    EXPECT_EQ(GetPast(ann), past + "5 6 ");
+    // What one world gives up is still the other one's.
+    Visit("Hill");
+    game.Run("hist wipe \"" + ann + "\"");
+    for (const char* const world : {"Pond", "Hill", "Pond", "Hill", "Pond"}) Visit(world);
+    EXPECT_EQ(game.Run("outv snax \"childhood\" outv snax \"swim\" outv snax \"empty bed\" outv snax \"farewell\""),
+              "1111");
+    Leave(ann);
+}
+
+TEST_F(Journeys, MayBeginBeforeBirth) {
+    const std::string father = MakeCreature(), mother = MakeCreature();
+    const std::string child = Ask(
+        mother, "seta va00 targ seta va01 mtoc \"" + father + "\" gene cros va00 1 va00 0 va01 0 0 0 0 0 outs gtos 1");
+    Leave(mother);
+    Visit("Pond");
+    Arrive(mother);
+    Ask(mother, "seta va00 targ new: crea 4 va00 1 1 1 mvft 900 850 born");
+    Leave(child);
+    Visit("Hill");
+    Arrive(child);
+    Leave(father);
+    Visit("Pond");
+    Arrive(father);
+    EXPECT_EQ(GetPast(father), "2 3 5 10 6 ");
+}
+
 TEST_F(Journeys, EndTheLeadingByTheHand) {
     constexpr const char* isLed = "outv crea hhld";
     const std::string creature = MakeCreature();

@@ -96,8 +96,8 @@ class CreatureHistories {
 
     enum Status { Unknown, InGeneSlot, NotYetBorn, Alive, Exported, Dead, DeadAndGone, Unreferenced };
     Status OutOfWorldStatus(const std::string& moniker) const;
-    // May the history that comes with a creature be taken? One that returns must have left from here, with the same
-    // past. With apply, it is: what was added here since the creature left stays.
+    // May the history that comes with a creature be taken? Not while it lives here, and one that returns must have left
+    // with the same past. With apply, it is: what was added here meanwhile stays.
     bool AcceptHistory(const std::string& moniker, const CreatureHistory& incoming, bool apply);
 
     void Write(QuillarksArchive& archive) const;
@@ -105,6 +105,9 @@ class CreatureHistories {
     void Read(QuillarksArchive& archive);
 
   private:
+    // The first events are the same in both.
+    static void JoinHistory(CreatureHistory& local, const CreatureHistory& incoming, size_t sharedCount);
+
     std::map<std::string, CreatureHistory> histories;
     CreatureHistory emptyHistory;
 };

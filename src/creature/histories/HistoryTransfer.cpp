@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <tuple>
+#include <utility>
 
 #include "agents/manager/AgentManager.h"
 #include "creature/Creature.h"
@@ -41,39 +42,76 @@ static bool IsSameEvent(const LifeEvent& a, const LifeEvent& b) {
     return facts(a) == facts(b);
 }
 
+// Children, lovers and copies leave events in the record of a creature that has never been here.
+static bool HasBeenHere(const CreatureHistory& history) {
+    return std::ranges::any_of(history.events, [](const LifeEvent& event) {
+        switch (event.type) {
+            case LifeEvent::Conceived:
+            case LifeEvent::Spliced:
+            case LifeEvent::Engineered:
+            case LifeEvent::Cloned:
+            case LifeEvent::Born:
+            case LifeEvent::Aged:
+            case LifeEvent::Died:
+                return true;
+            default:
+                return IsDeparture(event) || IsArrival(event);
+        }
+    });
+}
+
+// A child that left in its mother had neither sex nor variant yet.
+static bool IsSameCreature(const CreatureHistory& local, const CreatureHistory& incoming) {
+    const bool leftUnborn =
+        local.sex == -1 && std::ranges::find(local.events, LifeEvent::Born, &LifeEvent::type) == local.events.end();
+    return local.moniker == incoming.moniker && local.genus == incoming.genus &&
+           (leftUnborn || (local.sex == incoming.sex && local.variant == incoming.variant));
+}
+
 bool CreatureHistories::AcceptHistory(const std::string& moniker, const CreatureHistory& incoming, bool apply) {
     if (moniker.empty()) return false;
-    const Status status = OutOfWorldStatus(moniker);
-    if (status == Unknown) {
-        if (!apply) return true;
-        CreatureHistory& history = GetHistory(moniker);
-        history = incoming;
-        history.moniker = moniker;
-        return true;
-    }
-    if (status != Exported) return false;
-
-    CreatureHistory& local = GetHistory(moniker);
+    const CreatureHistory* const known = FindHistory(moniker);
     // The creature and its history went with the last departure.
-    const auto departure = std::find_if(local.events.rbegin(), local.events.rend(), IsDeparture).base();
-    const auto sharedCount = departure - local.events.begin();
-    if (std::ssize(incoming.events) < sharedCount ||
-        !std::equal(local.events.begin(), departure, incoming.events.begin(), IsSameEvent))
-        return false;
-    if (local.moniker != incoming.moniker || local.sex != incoming.sex || local.genus != incoming.genus ||
-        local.variant != incoming.variant)
-        return false;
-    if (!apply) return true;
-
-    CreatureHistory merged = incoming;
-    merged.events.insert(merged.events.end(), departure, local.events.end());
-    merged.unreported = local.unreported && incoming.unreported;
-    merged.warpVeteran = local.warpVeteran || incoming.warpVeteran;
-    // Photographs that the merged history still shows are its own now. Only the others go.
-    for (LifeEvent& event : local.events)
-        if (std::ranges::find(merged.events, event.photo, &LifeEvent::photo) != merged.events.end())
-            event.photo.clear();
-    PurgeHistory(moniker);
-    GetHistory(moniker) = std::move(merged);
+    size_t sharedCount = 0;
+    switch (OutOfWorldStatus(moniker)) {
+        case Unknown:
+            break;
+        case Unreferenced:
+            if (HasBeenHere(*known)) return false;
+            break;
+        case Exported: {
+            const auto departure = std::find_if(known->events.rbegin(), known->events.rend(), IsDeparture).base();
+            sharedCount = size_t(departure - known->events.begin());
+            if (incoming.events.size() < sharedCount ||
+                !std::equal(known->events.begin(), departure, incoming.events.begin(), IsSameEvent) ||
+                !IsSameCreature(*known, incoming))
+                return false;
+            break;
+        }
+        default:
+            return false;
+    }
+    if (apply) JoinHistory(GetHistory(moniker), incoming, sharedCount);
     return true;
+}
+
+void CreatureHistories::JoinHistory(CreatureHistory& local, const CreatureHistory& incoming, size_t sharedCount) {
+    CreatureHistory joined = incoming;
+    joined.moniker = local.moniker;
+    joined.unreported = local.unreported && incoming.unreported;
+    joined.warpVeteran = local.warpVeteran || incoming.warpVeteran;
+    // Names, texts and photographs may have been given here while the creature was away.
+    const auto fill = [](std::string& text, const std::string& localText) {
+        if (text.empty()) text = localText;
+    };
+    fill(joined.name, local.name);
+    for (size_t i = 0; i < sharedCount; ++i) {
+        fill(joined.events[i].userText, local.events[i].userText);
+        fill(joined.events[i].photo, local.events[i].photo);
+    }
+    joined.events.insert(joined.events.end(), local.events.begin() + ptrdiff_t(sharedCount), local.events.end());
+    // Photographs that are not shown any more go.
+    std::vector<LifeEvent> replaced = std::exchange(local, std::move(joined)).events;
+    for (LifeEvent& event : replaced)
+        if (!event.photo.empty()) ReleasePhoto(event);
 }
