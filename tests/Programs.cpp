@@ -1,5 +1,8 @@
 #include "tests/Programs.h"
 
+#include <sched.h>
+#include <sys/mount.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -37,4 +40,21 @@ ProgramEnd RunProgram(const std::string& name, const std::vector<std::string>& a
     if (WIFEXITED(status)) end.exitCode = WEXITSTATUS(status);
     if (WIFSIGNALED(status)) end.signal = WTERMSIG(status);
     return end;
+}
+
+int RunInProcess(const std::function<int()>& body) {
+    const pid_t process = fork();
+    if (process == 0) _exit(body());
+    int status = 0;
+    waitpid(process, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
+}
+
+bool LoseStackLimit() {
+    const rlimit none = {RLIM_INFINITY, RLIM_INFINITY};
+    return setrlimit(RLIMIT_STACK, &none) == 0;
+}
+
+bool LoseProcessFiles() {
+    return unshare(CLONE_NEWUSER | CLONE_NEWNS) == 0 && mount("none", "/proc", "tmpfs", 0, nullptr) == 0;
 }

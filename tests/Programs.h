@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -13,3 +14,11 @@ struct ProgramEnd {
 // Runs a program that the build has made, and waits until it and all that it has started have ended.
 ProgramEnd RunProgram(const std::string& name, const std::vector<std::string>& arguments, const std::string& directory,
                       const std::vector<std::pair<std::string, std::string>>& environment = {});
+
+// The exit code of the body in a process of its own, or the signal that ended it, negative.
+int RunInProcess(const std::function<int()>& body);
+
+// What a process does before it goes on, or starts a program, under a system that is set up in another way. False when
+// this one does not allow it.
+bool LoseStackLimit();
+bool LoseProcessFiles();  // there is no /proc

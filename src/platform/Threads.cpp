@@ -2,10 +2,13 @@
 
 #include <pthread.h>
 #include <signal.h>
+#include <sys/auxv.h>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <time.h>
 #include <ucontext.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdint>
 #include <exception>
@@ -183,17 +186,24 @@ void RunOnLargeStack(const std::function<void()>& work) {
     if (call.error) std::rethrow_exception(call.error);
 }
 
-size_t GetStackLeft() {
-    if (!stackEnd) {
-        pthread_attr_t attributes;
+static const char* FindStackEnd() {
+    pthread_attr_t attributes;
+    if (pthread_getattr_np(pthread_self(), &attributes) == 0) {
         void* lowest = nullptr;
         size_t size = 0;
-        if (pthread_getattr_np(pthread_self(), &attributes) == 0) {
-            pthread_attr_getstack(&attributes, &lowest, &size);
-            pthread_attr_destroy(&attributes);
-        }
-        stackEnd = static_cast<const char*>(lowest);
+        pthread_attr_getstack(&attributes, &lowest, &size);
+        pthread_attr_destroy(&attributes);
+        return static_cast<const char*>(lowest);
     }
+    // Only the main stack has to be looked up in /proc, which may be missing. The program's name lies at its beginning.
+    constexpr rlim_t enough = 1 << 30;
+    rlimit limit{};
+    getrlimit(RLIMIT_STACK, &limit);
+    return reinterpret_cast<const char*>(getauxval(AT_EXECFN) - std::min(limit.rlim_cur, enough));
+}
+
+size_t GetStackLeft() {
+    if (!stackEnd) stackEnd = FindStackEnd();
     return size_t(static_cast<const char*>(__builtin_frame_address(0)) - stackEnd);
 }
 

@@ -102,12 +102,13 @@ void World::WriteFile(const std::string& path) const {
     std::ofstream file;
     if (platform::CreatePrivateFile(path)) file.open(platform::ResolvePath(path), std::ios::binary);
     if (!file.is_open()) throw BasicException(FormatFileError("Could not create temporary world archive", path));
-    {
+    // The archive, too: it measures the stack on which it is made.
+    platform::RunOnLargeStack([&] {
         QuillarksArchive archive(
             file, WantsCompatibleSaves() ? QuillarksArchive::CompatibleVersion : QuillarksArchive::CurrentVersion);
-        platform::RunOnLargeStack([&] { Write(archive); });
+        Write(archive);
         archive.Close();
-    }
+    });
     file.close();
     if (!file) throw BasicException(FormatFileError("Could not close temporary world archive", path));
 }

@@ -54,6 +54,16 @@ TEST(Program, TicksTwentyTimesASecondAndSleepsInBetween) {
     }
 }
 
+TEST(Program, SurvivesEndlessScriptsWithoutProcessFiles) {
+    if (RunInProcess([] { return LoseProcessFiles() ? 0 : 1; }) != 0) GTEST_SKIP() << "not allowed here";
+    RunningGame game;
+    game.Start({}, LoseProcessFiles);
+    const std::string again = "sets va02 zelk 1 0 0 0 va01 0 0 va09";
+    const std::string request = "execute\nsets va01 \"" + again + "\" " + again;
+    EXPECT_THAT(platform::SendRequest("Testgame", request, 60'000).text, HasSubstr("Too many scripts"));
+    EXPECT_EQ(game.Run("outs \"still here\""), "still here");
+}
+
 TEST(Program, RunsOnceForEachGame) {
     RunningGame game;
     game.Start();

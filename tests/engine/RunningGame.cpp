@@ -75,7 +75,7 @@ std::string RunningGame::Split() const {
     return documents + "/Quillarks/" + gameName;
 }
 
-void RunningGame::Start(const std::vector<std::string>& arguments) {
+void RunningGame::Start(const std::vector<std::string>& arguments, bool (*prepare)()) {
     const std::string program = GetBuildDirectory() / "lantern";
     std::vector<char*> words = {const_cast<char*>(program.c_str())};
     for (const std::string& argument : arguments) words.push_back(const_cast<char*>(argument.c_str()));
@@ -87,7 +87,7 @@ void RunningGame::Start(const std::vector<std::string>& arguments) {
         const int output = open(outputFile.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
         dup2(output, STDOUT_FILENO);
         dup2(output, STDERR_FILENO);
-        if (chdir(directory.c_str()) == 0) execv(program.c_str(), words.data());
+        if (chdir(directory.c_str()) == 0 && (!prepare || prepare())) execv(program.c_str(), words.data());
         _exit(126);
     }
     const auto answers = [] {

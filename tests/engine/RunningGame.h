@@ -29,8 +29,9 @@ class RunningGame {
     // As if the player may not write to the folder of the game. Gives that in which his files lie from now on.
     std::string Split() const;
 
-    // Waits until tools can talk to the program. Fails the test when it ends before that.
-    void Start(const std::vector<std::string>& arguments = {});
+    // Waits until tools can talk to the program. Fails the test when it ends before that. The new process prepares
+    // itself before it becomes the program.
+    void Start(const std::vector<std::string>& arguments = {}, bool (*prepare)() = nullptr);
     // What the script writes. Fails the test when the script has an error.
     std::string Run(const std::string& script) const;
     void SendSignal(int number) const;

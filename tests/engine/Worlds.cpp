@@ -19,8 +19,8 @@ class Worlds : public testing::Test {
     }
 
     // Waits for the start world to have switched.
-    void StartInPond() {
-        game.Start();
+    void StartInPond(bool (*prepare)() = nullptr) {
+        game.Start({}, prepare);
         while (!HasFailure() && game.Run("outs wnam") != "Pond") continue;
     }
     void Quit(const std::string& before) {
@@ -89,6 +89,18 @@ TEST_F(Worlds, ComeBackFromTheirBackup) {
     EXPECT_THAT(end.output, HasSubstr("Failed to load world 'Pond' - both main and backup loads failed.\n\n"
                                       "KXA0002: Not a quillarks archive\n"));
     EXPECT_EQ(game.Read(archive) + game.Read(archive + ".bak"), "damagedtoo");
+}
+
+TEST_F(Worlds, AreSavedHoweverTheSystemIsSetUp) {
+    int32_t frogs = 1;
+    for (const auto lose : {LoseStackLimit, LoseProcessFiles}) {
+        if (RunInProcess([&] { return lose() ? 0 : 1; }) != 0) continue;
+        StartInPond(lose);
+        EXPECT_EQ(game.Run("outv game \"frogs\""), std::to_string(frogs++)) << game.GetOutput();
+        Quit("addv game \"frogs\" 1 save");
+    }
+    StartInPond();
+    EXPECT_EQ(game.Run("outv game \"frogs\""), std::to_string(frogs));
 }
 
 // By agents that nobody stops, for example.

@@ -8,24 +8,11 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
-#include <functional>
 
+#include "tests/Programs.h"
 #include "tests/Support.h"
 
 using namespace platform;
-
-namespace {
-
-// The exit code of the body in a process of its own, or the signal that ended it, negative.
-int RunInProcess(const std::function<int()>& body) {
-    const pid_t process = fork();
-    if (process == 0) _exit(body());
-    int status = 0;
-    waitpid(process, &status, 0);
-    return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
-}
-
-}  // namespace
 
 TEST(Process, OneEngineForEachGameAndFolderUntilItEnds) {
     const TestFolder folder;
