@@ -20,5 +20,6 @@ int RunInProcess(const std::function<int()>& body);
 
 // What a process does before it goes on, or starts a program, under a system that is set up in another way. False when
 // this one does not allow it.
+bool LoseFilePermissions();  // as on disks that know none: every change of them is refused, and so are second names
 bool LoseStackLimit();
 bool LoseProcessFiles();  // there is no /proc

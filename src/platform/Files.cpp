@@ -81,6 +81,12 @@ bool FlushPath(const std::string& path) {
     return file.IsOpen() && (Repeat([&] { return fsync(file); }) == 0 || errno == EINVAL);
 }
 
+// Disks that are shared with another system often have one mode for all files, and refuse every change. What was asked
+// for when the file was made is then as near as it gets.
+bool SetMode(int file, mode_t mode) {
+    return fchmod(file, mode) == 0 || errno == EPERM || errno == ENOTSUP || errno == ENOSYS;
+}
+
 // After a change of the directory that the path lies in.
 void FinishChange(const std::string& path, Flush flush) {
     ForgetParent(path);
@@ -114,17 +120,20 @@ bool RenameWithoutReplacing(const std::string& from, const std::string& to) {
 // A new file beside the one that it is going to be. Gone with the object unless it was put in place.
 class UnfinishedFile {
   public:
-    explicit UnfinishedFile(std::string finalPath) : target(std::move(finalPath)) {
+    // Without a mode it gets that of any new file.
+    explicit UnfinishedFile(std::string finalPath, std::optional<mode_t> mode = {}) : target(std::move(finalPath)) {
         // The system reads no further than such a byte, and every name would be taken.
         if (target.find('\0') != std::string::npos) {
             errno = EINVAL;
             return;
         }
+        constexpr int flags = O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC;
         do {
             path = MakeUnfinishedPath(target);
-            descriptor = Repeat([&] { return open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666); });
+            descriptor = Repeat([&] { return open(path.c_str(), flags, mode.value_or(0666) & 0777); });
         } while (descriptor < 0 && errno == EEXIST);
         if (descriptor < 0) path.clear();
+        hasMode = descriptor >= 0 && (!mode || SetMode(descriptor, *mode & 07777));
     }
     ~UnfinishedFile() {
         const KeepErrno keep;
@@ -134,8 +143,7 @@ class UnfinishedFile {
     UnfinishedFile(const UnfinishedFile&) = delete;
     UnfinishedFile& operator=(const UnfinishedFile&) = delete;
 
-    bool IsOpen() const { return descriptor >= 0; }
-    bool SetMode(mode_t mode) { return fchmod(descriptor, mode & 07777) == 0; }
+    bool IsReady() const { return hasMode; }
     bool Write(std::string_view bytes) { return WriteAll(descriptor, bytes); }
 
     bool CopyFrom(const std::string& source) {
@@ -166,6 +174,7 @@ class UnfinishedFile {
     std::string target;
     std::string path;
     int descriptor = -1;
+    bool hasMode = false;
 };
 
 // The letters stand for themselves, "?" for one character, "*" for any run. Both in upper case.
@@ -278,8 +287,8 @@ bool WriteWholeFile(std::string_view path, std::string_view bytes, Flush flush) 
     std::string target = WithSlashes(path);
     struct stat old;
     const bool exists = Locate(target, old);
-    UnfinishedFile file(target);
-    return file.IsOpen() && (!exists || file.SetMode(old.st_mode)) && file.Write(bytes) && file.PutInPlace(true, flush);
+    UnfinishedFile file(target, exists ? std::optional(old.st_mode) : std::nullopt);
+    return file.IsReady() && file.Write(bytes) && file.PutInPlace(true, flush);
 }
 
 bool ReplaceFile(std::string_view from, std::string_view to, Flush flush) {
@@ -294,9 +303,8 @@ bool ReplaceFile(std::string_view from, std::string_view to, Flush flush) {
     if (errno != EXDEV) return false;
     struct stat state;
     if (stat(source.c_str(), &state) != 0) return false;
-    UnfinishedFile file(target);
-    if (!file.IsOpen() || !file.SetMode(state.st_mode) || !file.CopyFrom(source) || !file.PutInPlace(true, flush))
-        return false;
+    UnfinishedFile file(target, state.st_mode);
+    if (!file.IsReady() || !file.CopyFrom(source) || !file.PutInPlace(true, flush)) return false;
     unlink(source.c_str());
     ForgetParent(source);
     return true;
@@ -322,8 +330,8 @@ bool CopyFile(std::string_view from, std::string_view to, bool replace) {
     }
     // The copy of a private file stays private; that of a write-protected one can be changed.
     const mode_t mode = exists ? targetState.st_mode : (sourceState.st_mode & 0666) | 0600;
-    UnfinishedFile file(target);
-    return file.IsOpen() && file.SetMode(mode) && file.CopyFrom(source) && file.PutInPlace(replace, Flush::ToDisk);
+    UnfinishedFile file(target, mode);
+    return file.IsReady() && file.CopyFrom(source) && file.PutInPlace(replace, Flush::ToDisk);
 }
 
 bool DeleteFile(std::string_view path) {
@@ -362,10 +370,11 @@ bool MakeDirectory(std::string_view path) {
 
 bool CreatePrivateFile(std::string_view path) {
     const std::string native = ResolvePath(path);
-    const Descriptor file(Repeat([&] { return open(native.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600); }));
-    if (!file.IsOpen()) return false;
+    // What lies there may belong to somebody else, who could read on.
+    unlink(native.c_str());
+    const Descriptor file(Repeat([&] { return open(native.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600); }));
     ForgetParent(native);
-    return fchmod(file, 0600) == 0;
+    return file.IsOpen() && SetMode(file, 0600);
 }
 
 bool FlushToDisk(std::FILE* file) {

@@ -50,7 +50,7 @@ bool DeleteFile(std::string_view path);
 bool DeleteTree(std::string_view directory);
 // One level. True when the directory is there afterwards.
 bool MakeDirectory(std::string_view path);
-// Creates or empties a file that only its owner may read.
+// Makes an empty file, in the place of an old one, that only its owner may read, where the file system can do so.
 bool CreatePrivateFile(std::string_view path);
 bool FlushToDisk(std::FILE* file);
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/Descriptor.h"
+#include "platform/Files.h"
 #include "platform/SystemInfo.h"
 
 namespace platform {
@@ -35,10 +36,7 @@ void MakeKey(const std::string& path) {
     Descriptor file(mkostemp(unfinished.data(), O_CLOEXEC));
     if (!file.IsOpen()) return;
     const bool written = write(file, key.data(), key.size()) == ssize_t(key.size()) && fsync(file) == 0;
-    if (written) {
-        [[maybe_unused]] const int result = link(unfinished.c_str(), path.c_str());
-    }
-    unlink(unfinished.c_str());
+    if (!written || !RenameNew(unfinished, path)) unlink(unfinished.c_str());
 }
 
 std::optional<Key> GetKey(bool make) {

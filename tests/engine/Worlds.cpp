@@ -93,7 +93,7 @@ TEST_F(Worlds, ComeBackFromTheirBackup) {
 
 TEST_F(Worlds, AreSavedHoweverTheSystemIsSetUp) {
     int32_t frogs = 1;
-    for (const auto lose : {LoseStackLimit, LoseProcessFiles}) {
+    for (const auto lose : {LoseFilePermissions, LoseStackLimit, LoseProcessFiles}) {
         if (RunInProcess([&] { return lose() ? 0 : 1; }) != 0) continue;
         StartInPond(lose);
         EXPECT_EQ(game.Run("outv game \"frogs\""), std::to_string(frogs++)) << game.GetOutput();

@@ -17,6 +17,8 @@
 #include "platform/DirectoryCache.h"
 #include "platform/KnownFiles.h"
 #include "platform/LateWrites.h"
+#include "platform/SecretStore.h"
+#include "tests/Programs.h"
 #include "tests/Support.h"
 
 namespace fs = std::filesystem;
@@ -243,6 +245,24 @@ TEST(Files, RenamesAndCopiesOnlyWhereAsked) {
     EXPECT_EQ(GetMode(folder / "secret"), 0600u);
     ASSERT_TRUE(CopyFile(folder / "secret", folder / "copy", false));
     EXPECT_EQ(GetMode(folder / "copy"), 0600u);
+}
+
+TEST(Files, WritesWhereNobodyMayChangePermissions) {
+    const TestFolder folder;
+    folder.Write("old", "x");
+    fs::permissions(folder / "old", fs::perms::owner_read);
+    EXPECT_EQ(RunInProcess([&] {
+                  if (!LoseFilePermissions()) return 0;
+                  if (!CreatePrivateFile(folder / "secret")) return 1;
+                  if (!CreatePrivateFile(folder / "secret")) return 2;
+                  if (!WriteWholeFile(folder / "secret", "x")) return 3;
+                  if (!CopyFile(folder / "secret", folder / "copy", false)) return 4;
+                  if (GetMode(folder / "secret") != 0600 || GetMode(folder / "copy") != 0600) return 5;
+                  if (!WriteWholeFile(folder / "old", "new")) return 6;
+                  return ProtectForUser("password") ? 0 : 7;
+              }),
+              0);
+    EXPECT_EQ(folder.Read("old"), "new");
 }
 
 TEST(Files, MovesBetweenFileSystems) {
