@@ -96,3 +96,35 @@ TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
     screen.ResizeWindow(windows[0].id, {400, 300});
     waitForView("0.500000 600");
 }
+
+TEST_F(Meadow, LetsTheFullHandUseGateAndPanel) {
+    const VirtualScreen screen;
+    Start();
+    const auto clickAt = [&](const std::string& place, int button) {
+        game.Run(place + " targ pntr mvto va00 va01");
+        RunTicks(3);
+        screen.ClickMouse(button);
+    };
+    constexpr int left = 1, right = 3;
+    game.Run("meta 0 0 300 0 rtar 2 6 1 seta game \"ball\" targ mvsf 400 700");
+    const std::string isHeld = "targ game \"ball\" doif carr eq pntr outv 1 endi";
+    const std::string getPlace = "targ game \"ball\" outv gmap posx posy";
+    const auto takeBall = [&] {
+        while (!HasFailure() && game.Run(isHeld) != "1")
+            clickAt("targ game \"ball\" setv va00 posx setv va01 posy", right);
+    };
+    takeBall();
+    clickAt("setv va00 72 setv va01 750", right);
+    while (!HasFailure() && game.Run(getPlace) != "1") continue;
+
+    // With the ball in the hand through the panel's house, and back.
+    const auto pressHouse = [&] {
+        clickAt("rtar 1 1 1 setv va00 posl addv va00 454 setv va01 post addv va01 24", left);
+    };
+    pressHouse();
+    while (!HasFailure() && game.Run("outv meta") != "1") continue;
+    takeBall();
+    pressHouse();
+    while (!HasFailure() && game.Run("outv meta") != "0") continue;
+    EXPECT_EQ(game.Run(isHeld), "1");
+}

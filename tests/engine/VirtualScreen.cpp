@@ -14,10 +14,10 @@ namespace {
 
 // The few functions of Xlib that are needed: its headers are not there on every machine that builds the engine.
 template <typename Function>
-Function* Find(const char* name) {
-    static void* const library = dlopen("libX11.so.6", RTLD_NOW);
+Function* Find(const char* name, const char* file = "libX11.so.6") {
+    void* const library = dlopen(file, RTLD_NOW);
     void* const function = library ? dlsym(library, name) : nullptr;
-    if (!function) throw std::runtime_error(std::string("libX11 has no ") + name);
+    if (!function) throw std::runtime_error(std::string(file) + " has no " + name);
     return reinterpret_cast<Function*>(function);
 }
 
@@ -123,5 +123,12 @@ void VirtualScreen::MoveMouse(Point position) const {
     const Id root = Find<Id(void*)>("XDefaultRootWindow")(display);
     Find<int(void*, Id, Id, int, int, unsigned, unsigned, int, int)>("XWarpPointer")(display, 0, root, 0, 0, 0, 0,
                                                                                      position.x, position.y);
+    Find<int(void*, int)>("XSync")(display, 0);
+}
+
+void VirtualScreen::ClickMouse(int button) const {
+    const auto press = Find<int(void*, unsigned, int, unsigned long)>("XTestFakeButtonEvent", "libXtst.so.6");
+    press(display, unsigned(button), 1, 0);
+    press(display, unsigned(button), 0, 0);
     Find<int(void*, int)>("XSync")(display, 0);
 }

@@ -30,6 +30,7 @@ class VirtualScreen {
     std::vector<uint32_t> ReadWindow(const Window& window) const;
     void ResizeWindow(unsigned long id, Size size) const;
     void MoveMouse(Point position) const;
+    void ClickMouse(int button) const;  // 1 left, 3 right
 
   private:
     pid_t server;
