@@ -128,3 +128,18 @@ TEST_F(Meadow, LetsTheFullHandUseGateAndPanel) {
     while (!HasFailure() && game.Run("outv meta") != "0") continue;
     EXPECT_EQ(game.Run(isHeld), "1");
 }
+
+TEST_F(Meadow, ShowsTheGroundToWhoeverComesBackInTheShed) {
+    Start();
+    constexpr int passGate = 8, leave = 12;
+    PressButton(passGate);
+    while (!HasFailure() && game.Run("outv meta") != "1") continue;
+    PressButton(leave);
+    EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
+
+    Start();
+    const std::string middle = "outv meta outs \" \" outv cmry";
+    EXPECT_EQ(game.Run("outv meta"), "1");
+    PressButton(passGate);
+    while (!HasFailure() && game.Run(middle) != "0 600") continue;
+}
