@@ -27,3 +27,16 @@ TEST(SceneSources, KeepTheirColoursOnTheWhole) {
     EXPECT_NEAR(green / count * 255 / 63, 0xcd, 0.5);
     EXPECT_NEAR(blue / count * 255 / 31, 0xe9, 0.5);
 }
+
+TEST(SceneSources, MakeABackgroundOfEachFrame) {
+    const TestFolder folder;
+    folder.Write("scenes/sky.pic",
+                 "gallery sky bmp\nsize 128 128\nframe\n  rect 0 0 128 128 fill 0000ff\n"
+                 "frame like 0\n  recolour 0000ff ff0000\n");
+    MadeFolder made(folder / "made", platform::GetProgramPath());
+    MakePictures(folder / "scenes", "Backgrounds", made);
+
+    int32_t width = 0, height = 0;
+    EXPECT_EQ(LoadBmpAsRgb565(folder / "made/Backgrounds/sky.bmp", width, height)[0], 0x001F);
+    EXPECT_EQ(LoadBmpAsRgb565(folder / "made/Backgrounds/sky1.bmp", width, height)[0], 0xF800);
+}

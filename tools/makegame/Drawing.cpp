@@ -46,8 +46,7 @@ class GalleryReader : DrawingReader {
     }
 
     void CheckBackground() const {
-        if (drawing.format != "blk" && drawing.format != "bmp") return;
-        if (!drawing.frames.empty()) Fail("a background has one frame");
+        if (!drawing.IsBackground()) return;
         constexpr int tile = 128;
         if (drawing.format == "blk" && (width % tile != 0 || height % tile != 0))
             Fail("the sides of a blk background must be multiples of 128, and " + std::to_string(width) + " x " +

@@ -16,12 +16,16 @@
 //       recolour 90b060 c83048
 //
 // DrawingReader.h tells what shapes there are. Hard edges are made of soft ones in the 16-bit formats.
+// Each frame of a background is a picture of its own: those after the first get a number, "meadow", "meadow1" and so
+// on.
 struct Drawing {
     struct Frame {
         int width;
         int height;
         Shapes shapes;
     };
+    bool IsBackground() const { return format == "blk" || format == "bmp"; }
+
     std::string name;
     std::string format;
     std::vector<Frame> frames;

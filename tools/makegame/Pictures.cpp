@@ -105,17 +105,21 @@ bool WriteGallery(const std::string& path, std::span<const Picture> pictures) {
 
 void MakePicture(const fs::path& file, const std::string& target, MadeFolder& made) {
     const Drawing drawing = ReadDrawing(file);
-    const std::string name = target + "/" + drawing.name + "." + drawing.format;
-    if (!made.Needs(name, {file})) return;
-    fs::create_directories((made / name).parent_path());
-    std::vector<Picture> pictures;
-    for (const Drawing::Frame& frame : drawing.frames) {
-        Canvas canvas(frame.width, frame.height);
-        PaintShapes(canvas, frame.shapes);
-        pictures.push_back({canvas.GetPixels(), frame.width, frame.height});
+    const size_t framesOfFile = drawing.IsBackground() ? 1 : drawing.frames.size();
+    for (size_t first = 0; first < drawing.frames.size(); first += framesOfFile) {
+        const std::string number = first > 0 ? std::to_string(first) : "";
+        const std::string name = target + "/" + drawing.name + number + "." + drawing.format;
+        if (!made.Needs(name, {file})) continue;
+        fs::create_directories((made / name).parent_path());
+        std::vector<Picture> pictures;
+        for (const Drawing::Frame& frame : std::span(drawing.frames).subspan(first, framesOfFile)) {
+            Canvas canvas(frame.width, frame.height);
+            PaintShapes(canvas, frame.shapes);
+            pictures.push_back({canvas.GetPixels(), frame.width, frame.height});
+        }
+        if (!WriteGallery((made / name).string(), pictures)) throw SourceError(file, "cannot be written as " + name);
+        made.CountWritten();
     }
-    if (!WriteGallery((made / name).string(), pictures)) throw SourceError(file, "cannot be written as " + name);
-    made.CountWritten();
 }
 
 void MakePictures(const fs::path& folder, const std::string& target, MadeFolder& made) {
