@@ -143,3 +143,16 @@ TEST_F(Meadow, ShowsTheGroundToWhoeverComesBackInTheShed) {
     PressButton(passGate);
     while (!HasFailure() && game.Run(middle) != "0 600") continue;
 }
+
+TEST_F(Meadow, ChangesWithTheSeasons) {
+    Start();
+    game.Run("setv game \"engine_LengthOfDayInMinutes\" 1 setv game \"engine_LengthOfSeasonInDays\" 1 rgam");
+    const std::string background = "outs bkgd 0";
+    for (const std::string name : {"meadow1", "meadow2", "meadow3", "meadow"}) {
+        game.Run("outv wolf 0 2");
+        while (!HasFailure() && game.Run(background) != name) continue;
+        // Each bush changes with its next step.
+        RunTicks(700);
+    }
+    EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
+}
