@@ -86,8 +86,8 @@ TEST_F(CompoundAgents, GiveNewPartsTheirLooks) {
     house.SetFlipped(true);
     AddPart(house, 1, {}, 1);
     EXPECT_TRUE(house.GetPart(1)->image->linked);
-    EXPECT_TRUE(house.GetPart(1)->image->sprite->mirrored);
-    EXPECT_TRUE(house.GetPart(1)->image->sprite->flipped);
+    EXPECT_TRUE(house.GetPart(1)->image->sprite->look.mirror);
+    EXPECT_TRUE(house.GetPart(1)->image->sprite->look.flip);
     house.Hide();
     AddPart(house, 2, {}, 1);
     EXPECT_FALSE(house.GetPart(2)->image->linked);
