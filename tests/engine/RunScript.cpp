@@ -1,0 +1,89 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+
+#include "tests/Support.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// The script "run" in a clone where everything is built: programs that do nothing stand for those of the build.
+class RunScript : public testing::Test {
+  protected:
+    RunScript() {
+        AddClone("clone");
+        Make("clone", "user.cfg", "FullScreen 0");
+        Make("clone", "Bootstrap/1.zlk", "old");
+        Make("clone", "Bootstrap/2.zlk", "old");
+        EXPECT_EQ(Run("clone"), 0);
+    }
+    void AddClone(const std::string& clone) const {
+        for (const char* const program : {"setup", "bin/cmake", "build/release/lantern"})
+            AddProgram(clone + "/" + program, "exit 0");
+        fs::copy_file(GetSourcePath("run"), folder / (clone + "/run"));
+    }
+    void AddProgram(const std::string& name, const std::string& script) const {
+        folder.Write(name, "#!/bin/sh\n" + script + "\n");
+        fs::permissions(folder / name, fs::perms::owner_all);
+    }
+    // A file of the made game; a year old, as in a clone that was made long ago.
+    void Make(const std::string& clone, const std::string& name, const std::string& text) const {
+        const std::string made = clone + "/build/release/games/meadow/";
+        folder.Write(made + name, text);
+        fs::last_write_time(folder / (made + name), fs::file_time_type::clock::now() - std::chrono::hours(24 * 365));
+        std::string list;
+        for (const auto& entry : fs::recursive_directory_iterator(folder / made)) {
+            const std::string listed = fs::relative(entry.path(), folder / made).string();
+            if (entry.is_regular_file() && listed != "made-files.txt") list += listed + "\n";
+        }
+        folder.Write(made + "made-files.txt", list);
+    }
+    int Run(const std::string& clone) const {
+        const std::string place = folder / clone;
+        return std::system(("PATH='" + place + "/bin':\"$PATH\" XDG_DATA_HOME='" + (folder / "data") + "' '" + place +
+                            "/run' 2>/dev/null")
+                               .c_str());
+    }
+    std::string Read(const std::string& name) const { return folder.Read("data/quillarks/Meadow/" + name); }
+    void Write(const std::string& name, const std::string& text) const {
+        folder.Write("data/quillarks/Meadow/" + name, text);
+    }
+
+    const TestFolder folder;
+};
+
+}  // namespace
+
+TEST_F(RunScript, BringsWhatAnotherCloneHasMadeOtherwise) {
+    Write("user.cfg", "FullScreen 1");
+    Write("Bootstrap/1.zlk", "from a package");
+    Write("My Worlds/Meadow/world", "saved");
+    EXPECT_EQ(Run("clone"), 0);
+    EXPECT_EQ(Read("Bootstrap/1.zlk"), "from a package") << "the game has nothing newer";
+
+    AddClone("other");
+    Make("other", "user.cfg", "FullScreen 0");
+    Make("other", "Bootstrap/1.zlk", "new");
+    Make("other", "Bootstrap/3.zlk", "new");
+    EXPECT_EQ(Run("other"), 0);
+    EXPECT_EQ(Read("Bootstrap/1.zlk") + Read("Bootstrap/3.zlk"), "newnew");
+    EXPECT_FALSE(fs::exists(folder / "data/quillarks/Meadow/Bootstrap/2.zlk"));
+    EXPECT_EQ(Read("user.cfg") + Read("My Worlds/Meadow/world"), "FullScreen 1saved");
+    EXPECT_EQ(Run("clone"), 0);
+    EXPECT_EQ(Read("Bootstrap/1.zlk") + Read("Bootstrap/2.zlk"), "oldold");
+    EXPECT_FALSE(fs::exists(folder / "data/quillarks/Meadow/Bootstrap/3.zlk"));
+}
+
+TEST_F(RunScript, BringsNothingWhenTheDiskIsFull) {
+    Make("clone", "Bootstrap/1.zlk", "new");
+    Make("clone", "Bootstrap/2.zlk", "new");
+    AddProgram("clone/bin/cp", "mkdir \"$3/Bootstrap\"; printf n >\"$3/Bootstrap/1.zlk\"; exit 1");
+    EXPECT_NE(Run("clone"), 0);
+    EXPECT_EQ(Read("Bootstrap/1.zlk") + Read("Bootstrap/2.zlk"), "oldold");
+    fs::remove(folder / "clone/bin/cp");
+    EXPECT_EQ(Run("clone"), 0);
+    EXPECT_EQ(Read("Bootstrap/1.zlk") + Read("Bootstrap/2.zlk"), "newnew");
+}
