@@ -172,8 +172,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     bool Touches(const AgentHandle& other) const;
     // The point, or its repeat that is nearest to the agent.
     Vector2 WrapPointToAgent(Vector2 point) const;
-    // Where the world, in which lines are drawn, has a point of the agent: it may float on the screen, and that have
-    // another zoom.
+    // Which point of the world is seen behind one of the agent: that may float on the screen, or be in the user's hand,
+    // and those may have another scale. Lines are drawn in the world.
     Vector2 MapToWorld(Vector2 point) const;
     // With precise, or when the agent always asks for it, only where its image is opaque.
     virtual bool HitTest(Vector2 point, bool precise) const;

@@ -106,13 +106,14 @@ bool Agent::RequestDrop(const AgentHandle& sender, const ZELKVar& first, const Z
         needsPlace = !fits;
     }
 
+    const bool changesScale = held && !TestAttributes(Floatable);
     holder.Get()->Drop(self);
     // A script may have given it to somebody else.
     const bool isFree = self.IsValid() && !carrier.IsValid();
     const bool boards = isFree && vehicle.IsValid();
     if (boards)
         vehicle.Get()->PickUp(self);
-    else if (isFree && needsPlace)
+    else if (isFree && (needsPlace || (changesScale && !IsInRoomSystem())))
         MoveToSafePlaceNearby();
     ExecuteScriptForEventFromAgent(holder.IsVehicle() ? ScriptEvent::VehicleDrop : ScriptEvent::Drop, from, first,
                                    second);

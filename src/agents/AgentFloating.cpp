@@ -1,4 +1,5 @@
 #include "agents/Agent.h"
+#include "agents/manager/AgentManager.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/ZoomedView.h"
 #include "world/map/Map.h"
@@ -32,6 +33,8 @@ void Agent::LeaveFloatRelation() {
 }
 
 Vector2 Agent::MapToWorld(Vector2 point) const {
+    const Agent* const hand = drawingLayer == 2 ? GetAgentManager().GetPointer().Get() : nullptr;
+    if (hand) return hand->position + (point - hand->position) * GetFactorFromZoomedView();
     if (drawingLayer != 1) return point;
     point = MapFromZoomedView(point);
     const MetaRoom* const metaRoom = theWorld->GetMap().GetMetaRoom(GetMainCamera().GetMetaRoomId());

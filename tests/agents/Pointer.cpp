@@ -2,6 +2,7 @@
 
 #include "agents/kinds/CompoundAgent.h"
 #include "agents/kinds/PointerAgent.h"
+#include "agents/kinds/Vehicle.h"
 #include "agents/parts/UIButton.h"
 #include "app/input/InputQueue.h"
 #include "common/Numbers.h"
@@ -12,6 +13,7 @@
 #include "display/scene/DrawableObject.h"
 #include "display/scene/DrawIndex.h"
 #include "tests/agents/KindTest.h"
+#include "world/map/Map.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -174,6 +176,39 @@ TEST_F(ZoomedPointer, ClicksPanelsWhereTheHandIsSeen) {
     EXPECT_THAT(Tick({80, 70}, {LeftButton}), ElementsAre(7));
     Update(panel.AsAgent());
     EXPECT_THAT(TakeNotes(), ElementsAre(2));
+}
+
+// What comes from a panel keeps the scale of the hand until it is dropped.
+TEST_F(ZoomedPointer, DropsIntoTheVehicleThatIsSeenBehind) {
+    const AgentHandle lift = GetAgentManager().CreateVehicle({2, 3, 9}, look);
+    lift.AsVehicle<Vehicle>().cabin = {0, 0, 40, 40};
+    Tick({80, 70});
+    PutUnderHand(box.AsAgent(), {1, 1});
+    Hand().PickUp(box);
+    ASSERT_TRUE(box.Get()->held);
+    box.Get()->MoveTo(Hand().position + Vector2{60, 30});
+    const Vector2 seen = Hand().position + (box.Get()->GetCentre() - Hand().position) * 0.5f;
+    lift.Get()->MoveTo(seen - Vector2{20, 20});
+    EXPECT_TRUE(lift.Get()->HasRoomFor(box.AsAgent()));
+    lift.Get()->MoveTo(seen + Vector2{10, 0});
+    EXPECT_FALSE(lift.Get()->HasRoomFor(box.AsAgent()));
+}
+
+TEST_F(ZoomedPointer, DropsNothingIntoWalls) {
+    Map& map = theWorld->GetMap();
+    map.Clear();
+    int32_t metaRoom = -1, room = -1;
+    ASSERT_TRUE(map.SetSize(1000, 1000));
+    ASSERT_TRUE(map.AddMetaRoom(0, 0, 1000, 1000, "", metaRoom));
+    ASSERT_TRUE(map.AddRoom(metaRoom, 0, 1000, 90, 90, 400, 400, room));
+    Tick({80, 70});
+    PutUnderHand(box.AsAgent(), {1, 1});
+    Hand().PickUp(box);
+    box.Get()->SetAttributes(Agent::Mouseable | Agent::SufferCollisions);
+    box.Get()->MoveTo(Hand().position + Vector2{30, 30});
+    ASSERT_TRUE(box.Get()->held && box.Get()->IsInRoomSystem());
+    EXPECT_TRUE(box.Get()->RequestDrop(pointer, ZELKVar(), ZELKVar(), false));
+    EXPECT_TRUE(box.Get()->IsInRoomSystem()) << box.Get()->position.y;
 }
 
 TEST_F(ZoomedPointer, DrawsWiresFromWhereThePortIsSeen) {

@@ -99,7 +99,8 @@ FloatRect Vehicle::GetCabin() const {
 
 bool Vehicle::HasRoomFor(const Agent& agent) const {
     // One on the screen takes in what the user sees there.
-    const Vector2 centre = drawingLayer == 1 ? MapToZoomedView(agent.GetCentre()) : WrapPointToAgent(agent.GetCentre());
+    const Vector2 behind = agent.MapToWorld(agent.GetCentre());
+    const Vector2 centre = drawingLayer == 1 ? MapToZoomedView(behind) : WrapPointToAgent(behind);
     const FloatRect place = GetCabin();
     return &agent != this && Meet(place, {centre.x, centre.y, centre.x, centre.y}) && Fits(agent);
 }
