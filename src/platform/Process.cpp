@@ -16,6 +16,7 @@
 #include "platform/DisplayConnection.h"
 #include "platform/Files.h"
 #include "platform/SystemInfo.h"
+#include "platform/TextEncoding.h"
 
 namespace fs = std::filesystem;
 
@@ -126,8 +127,9 @@ void LimitMemory() {
 }
 
 bool OpenWebPage(const std::string& address) {
-    if (SomebodyCanAnswer()) return SDL_OpenURL(address.c_str());
-    std::fprintf(stderr, "%s\n", address.c_str());
+    const std::string utf8 = EnsureUtf8(address);
+    if (SomebodyCanAnswer()) return SDL_OpenURL(utf8.c_str());
+    std::fprintf(stderr, "%s\n", utf8.c_str());
     return true;
 }
 

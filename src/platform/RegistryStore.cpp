@@ -9,6 +9,7 @@
 #include "platform/Files.h"
 #include "platform/LateWrites.h"
 #include "platform/SystemInfo.h"
+#include "platform/TextEncoding.h"
 
 namespace platform {
 
@@ -60,7 +61,8 @@ std::string_view TakeField(std::string_view& line, char end) {
 RegistryKey::RegistryKey(std::string_view path) {
     const auto settings = GetPrivateDirectory(Private::Settings);
     if (!settings) return;
-    std::string name(path);
+    // The names of games come from the command line, too.
+    std::string name = IsUtf8(path) ? FromUtf8(path) : std::string(path);
     for (char& letter : name) {
         const bool plain = (letter >= '0' && letter <= '9') || (letter >= 'A' && letter <= 'Z') ||
                            (letter >= 'a' && letter <= 'z') || letter == ' ' || letter == '-' || letter == '.';

@@ -30,6 +30,10 @@ TEST(RegistryStore, KeepsTextsAndNumbers) {
     EXPECT_FALSE(again.GetInteger("Main Directory"));
     EXPECT_FALSE(again.GetString("Empty"));
 
+    // As a game names itself, and as the user calls it.
+    ASSERT_TRUE(RegistryKey("Fr\xF6sche").SetInteger("Width", 8));
+    EXPECT_EQ(RegistryKey("Frösche").GetInteger("Width"), 8);
+
     const std::string folder = GetPrivateDirectory(Private::Settings).value() + "/registry/";
     const std::string ofKilledProgram = folder + ".lantern-unfinished-99999999-0";
     ASSERT_TRUE(WriteWholeFile(ofKilledProgram, "half a"));
