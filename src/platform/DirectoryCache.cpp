@@ -12,6 +12,8 @@
 #include <mutex>
 #include <tuple>
 
+#include "platform/Files.h"
+
 namespace platform {
 
 namespace {
@@ -140,6 +142,22 @@ void ListingKeeper::Keep() {
     const std::lock_guard lock(guard);
     // The replacement itself is one change. With another one, names may have changed.
     if (ownChanges == changes + 1) Kept()[{state.st_dev, state.st_ino}] = {InNanoseconds(state.st_mtim), listing, end};
+}
+
+bool DirectoryWatch::HasChanged(const std::vector<std::string>& directories) {
+    const int64_t now = GetNow();
+    std::vector<std::pair<std::string, int64_t>> found;
+    bool isCertain = true;
+    for (const std::string& directory : directories) {
+        struct stat state;
+        const int64_t time = FindDirectory(ResolvePath(directory), state) ? InNanoseconds(state.st_mtim) : 0;
+        found.emplace_back(directory, time);
+        isCertain &= MayBeKept(time, now);
+    }
+    const bool isSame = found == known;
+    // Otherwise the next call cannot tell.
+    known = isCertain ? std::move(found) : std::vector<std::pair<std::string, int64_t>>();
+    return !isSame;
 }
 
 std::string UpperCase(std::string_view name) {

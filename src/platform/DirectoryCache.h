@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 // Listings of directories, kept as long as the directory does not change. With them the file of a name whose letter
@@ -44,6 +45,16 @@ class ListingKeeper {
     std::shared_ptr<const Listing> listing;
     int64_t end;
     uint64_t changes = 0;
+};
+
+// For whoever keeps what he has found in some directories.
+class DirectoryWatch {
+  public:
+    // May names have come or gone since the last call? Always true at first, and when other directories are given.
+    bool HasChanged(const std::vector<std::string>& directories);
+
+  private:
+    std::vector<std::pair<std::string, int64_t>> known;  // with the times of their last changes
 };
 
 // A name in UTF-8, with the letters of Windows-1252 in upper case.

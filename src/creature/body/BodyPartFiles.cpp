@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <chrono>
 #include <map>
 #include <set>
 #include <tuple>
@@ -13,6 +12,7 @@
 #include "common/Format.h"
 #include "persistence/DirectoryManager.h"
 #include "persistence/FilePath.h"
+#include "platform/DirectoryCache.h"
 #include "platform/Files.h"
 
 namespace {
@@ -194,18 +194,11 @@ void ClearBodyPartFileCaches() {
 }
 
 void RefreshBodyPartFileCaches() {
-    static std::vector<int64_t> knownTimes;
-    // Some file systems tell the time of a change to two seconds only.
-    constexpr std::chrono::seconds coarsest(3);
-    const auto now = std::chrono::system_clock::now().time_since_epoch() - coarsest;
-    const int64_t lastSettled = std::chrono::duration_cast<std::chrono::nanoseconds>(now).count() / 100;
-    std::vector<int64_t> times;
-    for (const int32_t category : {ImagesDirectory, BodyDataDirectory, OverlayDataDirectory})
-        for (const std::string& directory : ListDirectories(category)) {
-            const auto info = platform::GetFileInfo(directory);
-            times.push_back(info ? info->writeTime : 0);
-        }
-    if (times == knownTimes) return;
-    ClearBodyPartFileCaches();
-    knownTimes = std::ranges::max(times) < lastSettled ? std::move(times) : std::vector<int64_t>();
+    static platform::DirectoryWatch watch;
+    std::vector<std::string> directories;
+    for (const int32_t category : {ImagesDirectory, BodyDataDirectory, OverlayDataDirectory}) {
+        const std::vector<std::string> found = ListDirectories(category);
+        directories.insert(directories.end(), found.begin(), found.end());
+    }
+    if (watch.HasChanged(directories)) ClearBodyPartFileCaches();
 }
