@@ -109,6 +109,7 @@ bool ReadGame() {
         return false;
     }
     if (!DirectoryManager::ReadFromConfigurationFiles()) return false;
+    FlightRecorder::SetDirectory(DirectoryManager::GetSettingsDirectory());
     // Another engine may be using the files that would be replaced.
     if (platform::TakeInstanceLock(GetApp().myGameName, DirectoryManager::GetMainDirectory(WorldsDirectory, true)))
         ApplyPendingUpdates();

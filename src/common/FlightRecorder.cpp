@@ -16,6 +16,7 @@ constexpr size_t longestLine = 4094;
 // the header comes from parts of the engine that may have something to report.
 std::recursive_mutex guard;
 std::FILE* file = nullptr;
+std::string directory;
 
 // Whoever wants to see how the engine starts puts a file of this name beside the game.
 std::atomic<int32_t> mask = platform::GetFileInfo("logtastic")
@@ -32,10 +33,15 @@ void FlightRecorder::SetMask(int32_t newMask) {
     mask = newMask;
 }
 
+void FlightRecorder::SetDirectory(const std::string& newDirectory) {
+    const std::lock_guard lock(guard);
+    directory = newDirectory;
+}
+
 void FlightRecorder::Write(std::string_view format, std::span<const FormatArgument> arguments) {
     const std::lock_guard lock(guard);
     if (!file) {
-        file = std::fopen(platform::ResolvePath(fileName).c_str(), "ae");
+        file = std::fopen(platform::ResolvePath(directory + fileName).c_str(), "ae");
         if (!file) {
             std::fprintf(stderr, "Failed to make flight recorder file %s", fileName);
             return;

@@ -27,6 +27,8 @@ class FlightRecorder {
     static bool IsWritten(int32_t category) { return category == 0 || (category & GetMask()) != 0; }
     static int32_t GetMask();
     static void SetMask(int32_t newMask);
+    // Of the file, when it is opened next; the current one unless this is called.
+    static void SetDirectory(const std::string& newDirectory);
     // The closing lines; the next message opens the file anew.
     static void Close();
 

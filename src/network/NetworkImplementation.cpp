@@ -1,5 +1,6 @@
 #include "network/NetworkImplementation.h"
 
+#include "persistence/DirectoryManager.h"
 #include "persistence/QuillarksArchive.h"
 #include "script/language/LanguageAssembly.h"
 
@@ -10,7 +11,7 @@ NetworkImplementation& GetNetworkModule() {
 
 void NetworkImplementation::Init(ZELKDescription& description) {
     RegisterNetworkWords(description);
-    savedPasswords.Load("password.cfg");
+    savedPasswords.Load(DirectoryManager::GetSettingsDirectory() + "password.cfg");
     serverSettings.Load("server.cfg");
     UseDirectoriesOfUser();
 }

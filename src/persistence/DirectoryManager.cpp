@@ -52,6 +52,7 @@ struct Entry {
 
 std::array<std::vector<Entry>, DirectoryKindCount> directories;
 int32_t mainAuxiliary = 0;
+std::string settingsDirectory;
 std::function<std::string()> currentWorldName;
 
 bool IsSeparator(char letter) {
@@ -61,6 +62,13 @@ bool IsSeparator(char letter) {
 std::string WithSeparator(std::string path) {
     if (path.empty() || !IsSeparator(path.back())) path += '/';
     return path;
+}
+
+bool MayWriteToGame() {
+    constexpr char probe[] = "split_install_test.tmp";
+    if (!platform::FileHandle().Open(probe, platform::Access::ReadWrite, true)) return false;
+    platform::DeleteFile(probe);
+    return true;
 }
 
 // Where the user's files go in a split installation; empty when it is not split.
@@ -84,9 +92,7 @@ std::string DecideUserDataRoot() {
         split = true;
         reason = "existing worlds found under Documents";
     } else {
-        constexpr char probe[] = "split_install_test.tmp";
-        split = !platform::FileHandle().Open(probe, platform::Access::ReadWrite, true);
-        if (!split) platform::DeleteFile(probe);
+        split = !MayWriteToGame();
         reason = split ? "install directory is not writable" : "install directory is writable";
     }
 
@@ -183,6 +189,13 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
     MachineConfig().GetInteger("Main Auxiliary", mainAuxiliary);
     if (mainAuxiliary < 0) mainAuxiliary = 0;
     const std::string userDataRoot = DecideUserDataRoot();
+    settingsDirectory = userDataRoot.empty() || MayWriteToGame() ? "" : userDataRoot;
+    // What the user has changed in earlier runs.
+    if (const std::string file = settingsDirectory + "user.cfg";
+        !settingsDirectory.empty() && !UserConfig().Load(file)) {
+        ShowFormattedError("NLE0015: Parsing error reading in configuration file, %s", source, file);
+        return false;
+    }
 
     for (auto& entries : directories) entries.clear();
     // Only one game has users.
@@ -222,6 +235,10 @@ int32_t DirectoryManager::GetDirectoryCount(int32_t kind) {
 std::string DirectoryManager::GetUserDirectory(int32_t kind) {
     const std::string directory = GetMainDirectory(kind, true);
     return directory == GetMainDirectory(kind) ? std::string() : directory;
+}
+
+const std::string& DirectoryManager::GetSettingsDirectory() {
+    return settingsDirectory;
 }
 
 bool DirectoryManager::GetWorldDirectory(const std::string& folder, std::string& path, bool create,

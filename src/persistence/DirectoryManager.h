@@ -48,6 +48,9 @@ class DirectoryManager {
     // Where packages and scripts put files of the kind in a split installation, which hide installed ones. Empty when
     // they lie among those.
     static std::string GetUserDirectory(int32_t kind);
+    // Of settings that the program changes, and of its log: empty for the folder of the game, where they belong unless
+    // nobody may write there.
+    static const std::string& GetSettingsDirectory();
 
     // A folder of a world; of the current one when no name is given. True when it exists or was created. The world's
     // own folder is never created.

@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "tests/engine/RunningGame.h"
@@ -106,4 +107,24 @@ TEST(Program, SaysWhatKeepsItFromStarting) {
                 HasSubstr("/a b/report.txt"));
     EXPECT_EQ(RunProgram("lantern", {"/p", "1234"}, game.GetDirectory()).output, "");
     EXPECT_EQ(game.Read("zelk.lx"), "");
+}
+
+// Nobody but the administrator may write to the folder of the game: what the player has set is kept all the same.
+TEST(Program, RemembersSettingsWhereTheGameCannotBeChanged) {
+    RunningGame game;
+    const std::string ofUser = game.Split();
+    // As good as a folder that cannot be written, even for the administrator.
+    std::filesystem::create_directory(game.GetDirectory() + "/split_install_test.tmp");
+    const std::string settings = game.Read("user.cfg");
+    // Something to report.
+    std::filesystem::create_directories(ofUser + "/My Worlds/Startup/Catalogue");
+    std::ofstream(ofUser + "/My Worlds/Startup/Catalogue/spoilt.catalogue") << "TAG";
+    for (const char* const scale : {"1", "2"}) {
+        game.Start();
+        EXPECT_EQ(game.Run("outs vtos ftoi uisc uisc 2.0"), scale);
+        game.SendSignal(SIGTERM);
+        EXPECT_EQ(game.WaitForEnd(), 0);
+    }
+    EXPECT_EQ(game.Read("user.cfg"), settings);
+    EXPECT_TRUE(std::filesystem::exists(ofUser + "/quillarks_engine_logfile.txt"));
 }
