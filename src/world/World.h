@@ -123,6 +123,8 @@ class World {
     static void BringBackFile(const FilePath& file);
     // Do not import the file again that is in the porch under this name.
     void ExcludeFromPorch(const std::string& fileName) { porchExclusions.push_back(fileName); }
+    // Its creature has left again, in a new file of that name: should that one come to the porch, it counts.
+    void RemoveFromPorch(const std::string& fileName);
 
     // --- All worlds ---
 

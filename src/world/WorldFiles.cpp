@@ -7,6 +7,7 @@
 #include "app/App.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
+#include "common/pray/PrayManager.h"
 #include "creature/genome/Moniker.h"
 #include "creature/histories/CreatureHistories.h"
 #include "display/galleries/MadeImages.h"
@@ -136,6 +137,11 @@ void World::MovePendingFilesToAttic() {
     filesPendingAttic = std::move(pending);
 }
 
+void World::RemoveFromPorch(const std::string& fileName) {
+    std::erase(porchExclusions, fileName);
+    platform::DeleteFile(GetFolder("Porch") + fileName);
+}
+
 // Without a user of the network there is no such folder yet.
 static std::string MakeWarpInDirectory() {
     const std::string path = GetApp().GetWarpInDirectory();
@@ -161,4 +167,6 @@ void World::ImportPorchFiles() {
         platform::DeleteFile(porch + file);
     }
     porchExclusions.clear();
+    // They can be imported at once.
+    if (!files.empty()) GetPrayManager().Refresh();
 }

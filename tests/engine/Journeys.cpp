@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <signal.h>
 
 #include <filesystem>
 
@@ -128,6 +129,20 @@ TEST_F(Journeys, EndTheLeadingByTheHand) {
     // The last journey.
     Ask(creature, "dead");
     EXPECT_EQ(game.Run(isLed), "0");
+}
+
+TEST_F(Journeys, MayBeCutOff) {
+    const std::string creature = MakeCreature();
+    Leave(creature);
+    Arrive(creature);
+    Leave(creature);
+    game.Run("save");
+    RunTicks(2);
+    Arrive(creature);
+    game.SendSignal(SIGKILL);
+    game.WaitForEnd();
+    Start();
+    Arrive(creature);
 }
 
 TEST_F(Journeys, TakeNoGenomeFromAnotherWorld) {
