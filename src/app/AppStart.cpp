@@ -127,6 +127,7 @@ void App::SetUpPrayDirectories() {
     addAll(ResourceFilesDirectory);
     const std::string ofUser = DirectoryManager::GetUserDirectory(ResourceFilesDirectory);
     if (!ofUser.empty()) directories.push_back(ofUser);
+    GetPrayManager().preferredDirectory = ofUser;
     addAll(ExportedQuillarksDirectory);
     if (theNetwork) directories.push_back(GetApp().GetWarpInDirectory());
 }

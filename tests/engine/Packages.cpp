@@ -140,3 +140,16 @@ TEST_P(MeadowPackages, UpdateTheFilesOfTheGame) {
         EXPECT_EQ(game.Run("new: simp 2 7 2 \"nest\" 1 0 100 " + look + "outs read \"Places\" 0"), lift + "home");
     }
 }
+
+// However the folders are called.
+TEST(GamePackages, OfThePlayerComeBeforeInstalledOnes) {
+    RunningGame game;
+    const std::string ofUser = game.Split();
+    game.Write("machine.cfg", game.Read("machine.cfg") + "\"Main Directory\" \"" + game.GetDirectory() + "\"\n");
+    Pack(game, "Kite", {{"kite.catalogue", CatalogueDirectory, "TAG \"Kite\" \"new\""}});
+    fs::create_directories(ofUser);
+    fs::rename(game.GetDirectory() + "/My Agents", ofUser + "/My Agents");
+    Pack(game, "Kite", {{"kite.catalogue", CatalogueDirectory, "TAG \"Kite\" \"old\""}});
+    game.Start();
+    EXPECT_EQ(game.Run("outv pray injt \"Kite\" 1 va00 outs read \"Kite\" 0"), "0new");
+}

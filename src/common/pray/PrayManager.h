@@ -15,7 +15,7 @@
 using PrayChunkPtr = std::shared_ptr<const std::string>;
 
 // Knows the packages in some directories, and finds their chunks by name. Several packages may hold a chunk of the same
-// name: the one whose path sorts last counts, unless the caller prefers another.
+// name: one in the preferred directory counts, else the one whose path sorts last, unless the caller prefers another.
 //
 // Packages come from strangers. One that is broken is set aside when it is met.
 class PrayManager {
@@ -24,6 +24,7 @@ class PrayManager {
 
     std::string language;
     std::vector<std::string> resourceDirectories;
+    std::string preferredDirectory;  // one of them, or none
     // Without the dot. Forgets the chunks that are loaded.
     void SetFileExtensions(std::vector<std::string> extensions);
 

@@ -31,6 +31,9 @@ void PrayManager::Refresh() {
         for (const std::string& directory : resourceDirectories)
             ListLocalisedFiles(directory, language, "*." + extension, paths);
     std::sort(paths.begin(), paths.end());
+    if (!preferredDirectory.empty())
+        std::ranges::stable_partition(paths,
+                                      [&](const std::string& path) { return !path.starts_with(preferredDirectory); });
 
     std::vector<FileStamp> files;
     for (std::string& path : paths) {
