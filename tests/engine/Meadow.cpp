@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <utility>
+
 #include "tests/engine/RunningGame.h"
 #include "tests/engine/VirtualScreen.h"
 
@@ -100,33 +102,43 @@ TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
 TEST_F(Meadow, LetsTheFullHandUseGateAndPanel) {
     const VirtualScreen screen;
     Start();
+    const auto waitFor = [&](const std::string& answer, const std::string& question) {
+        while (!HasFailure() && game.Run(question) != answer) continue;
+    };
+    waitFor("1", "doif totl 4 0 0 gt 0 outv 1 endi");
+    game.Run("meta 0 0 300 0 rtar 4 0 0 seta game \"meadling\" targ mvsf 250 780 zomb 1");
+    game.Run("rtar 2 6 1 seta game \"ball\" targ mvsf 400 700");
+    // Nothing else lies where the hand reaches for them.
+    game.Run("enum 2 0 0 doif targ ne pntr and targ ne game \"ball\" kill targ endi next");
+
     const auto clickAt = [&](const std::string& place, int button) {
         game.Run(place + " targ pntr mvto va00 va01");
         RunTicks(3);
         screen.ClickMouse(button);
     };
     constexpr int left = 1, right = 3;
-    game.Run("meta 0 0 300 0 rtar 2 6 1 seta game \"ball\" targ mvsf 400 700");
-    const std::string isHeld = "targ game \"ball\" doif carr eq pntr outv 1 endi";
-    const std::string getPlace = "targ game \"ball\" outv gmap posx posy";
-    const auto takeBall = [&] {
-        while (!HasFailure() && game.Run(isHeld) != "1")
-            clickAt("targ game \"ball\" setv va00 posx setv va01 posy", right);
+    const auto take = [&](const std::string& target) {
+        const std::string getPlace = target + "setv va00 posx setv va01 posy ";
+        for (std::string place, last = "none"; !HasFailure() && place != last; RunTicks(10))
+            last = std::exchange(place, game.Run(getPlace + "outv va00 outs \" \" outv va01"));
+        clickAt(getPlace, right);
+        waitFor("1", target + "doif carr eq pntr outv 1 endi");
     };
-    takeBall();
-    clickAt("setv va00 72 setv va01 750", right);
-    while (!HasFailure() && game.Run(getPlace) != "1") continue;
+    // With the hand on the door the feet of a meadling are in the ground.
+    const std::string ball = "targ game \"ball\" ", meadling = "targ game \"meadling\" ";
+    for (const std::string& target : {ball, meadling}) {
+        take(target);
+        clickAt("setv va00 72 setv va01 770", right);
+        waitFor("1", target + "outv gmap posx posy");
+    }
 
-    // With the ball in the hand through the panel's house, and back.
-    const auto pressHouse = [&] {
-        clickAt("rtar 1 1 1 setv va00 posl addv va00 454 setv va01 post addv va01 24", left);
-    };
-    pressHouse();
-    while (!HasFailure() && game.Run("outv meta") != "1") continue;
-    takeBall();
-    pressHouse();
-    while (!HasFailure() && game.Run("outv meta") != "0") continue;
-    EXPECT_EQ(game.Run(isHeld), "1");
+    const std::string house = "rtar 1 1 1 setv va00 posl addv va00 454 setv va01 post addv va01 24";
+    clickAt(house, left);
+    waitFor("1", "outv meta");
+    take(ball);
+    clickAt(house, left);
+    waitFor("0", "outv meta");
+    EXPECT_EQ(game.Run(ball + "doif carr eq pntr outv 1 endi"), "1");
 }
 
 TEST_F(Meadow, ShowsTheGroundToWhoeverComesBackInTheShed) {
