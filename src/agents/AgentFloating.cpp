@@ -33,11 +33,13 @@ void Agent::LeaveFloatRelation() {
 }
 
 Vector2 Agent::MapToWorld(Vector2 point) const {
-    const Agent* const hand = drawingLayer == 2 ? GetAgentManager().GetPointer().Get() : nullptr;
-    if (hand) return hand->position + (point - hand->position) * GetFactorFromZoomedView();
-    if (drawingLayer != 1) return point;
-    point = MapFromZoomedView(point);
-    const MetaRoom* const metaRoom = theWorld->GetMap().GetMetaRoom(GetMainCamera().GetMetaRoomId());
+    const bool isOnScreen = drawingLayer == 1;
+    if (isOnScreen) point = MapFromZoomedView(point);
+    if (const Agent* const hand = drawingLayer == 2 ? GetAgentManager().GetPointer().Get() : nullptr)
+        point = hand->position + (point - hand->position) * GetFactorFromZoomedView();
+    const Map& map = theWorld->GetMap();
+    if (map.GetWrappingMetaRoomCount() == 0) return point;
+    const MetaRoom* const metaRoom = map.GetMetaRoom(isOnScreen ? GetMainCamera().GetMetaRoomId() : GetMetaRoom());
     if (metaRoom && metaRoom->wraps) point.x = metaRoom->FoldX(point.x);
     return point;
 }
