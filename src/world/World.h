@@ -119,7 +119,7 @@ class World {
     bool HasGivenUp(const FilePath& file) const;
     // Goes to the basement when the world is not saved.
     void RecordCreatedFile(const FilePath& file);
-    // When it is missing: another world of the game has given it up, or a later life of this one.
+    // When it is missing: a world of the game has given it up.
     static void BringBackFile(const FilePath& file);
     // Do not import the file again that is in the porch under this name.
     void ExcludeFromPorch(const std::string& fileName) { porchExclusions.push_back(fileName); }

@@ -145,6 +145,12 @@ TEST_F(Journeys, MayBeCutOff) {
     Arrive(creature);
 }
 
+TEST_F(Journeys, MayBeginAsAnEggInABlob) {
+    game.Run("new: simp 2 7 1 \"egg\" 6 0 0 gene load targ 1 \"meadling\" tobl game \"egg\" targ kill targ");
+    for (const char* const world : {"Pond", "Hill", "Pond", "Hill", "Pond", "Hill"}) Visit(world);
+    EXPECT_EQ(game.Run("seta va00 frbl game \"egg\" new: crea 4 va00 1 2 1 outv crea targ"), "1");
+}
+
 TEST_F(Journeys, TakeNoGenomeFromAnotherWorld) {
     const std::string creature = MakeCreature();
     Leave(creature);

@@ -77,6 +77,8 @@ void GenomeSlots::AddClone(int32_t index, Genome genome) {
 void GenomeSlots::CloneAll() {
     for (int32_t index = 0; index < GetCount(); ++index) {
         const std::string source = Get(index);
+        // The last one that had the genome may have left the world long ago, and was copied before.
+        World::BringBackFile(GetGenomeFile(source));
         if (!Clone(index, source)) continue;
         // The clone has taken its slot, but the genome is still somebody's.
         theWorld->RecordCreatedFile(GetGenomeFile(source));
