@@ -4,6 +4,7 @@
 #include <iostream>
 #include <memory>
 #include <optional>
+#include <utility>
 
 #include "agents/AgentTransfer.h"
 #include "agents/manager/AgentManager.h"
@@ -20,6 +21,7 @@
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
 #include "platform/LateWrites.h"
+#include "script/machine/ZELKMachine.h"
 #include "world/World.h"
 
 namespace {
@@ -154,10 +156,14 @@ CreatureExport::Result CreatureExport::Run(const AgentHandle& handle) const {
     if (isWarp && theNetwork && !theNetwork->StampHistoryUser(theWorld->GetHistories(), monikers.front()))
         return NoNetworkUser;
 
-    // Scripts that this sets off may end the creature, or add to its history.
+    // Scripts that this sets off may end the creature, or add to its history. But they do not take the place of the one
+    // by which it exports itself.
+    ZELKMachine& machine = creature.GetMachine();
+    const bool wasLocked = std::exchange(machine.locked, machine.locked || isItsOwn);
     creature.StopBeingLed();
     creature.DetachLinks();
     handle.AsCreature();
+    machine.locked = wasLocked;
     CreatureHistories departed = RecordDeparture(monikers, isWarp);
     const CreatureHistory& history = departed.GetHistory(monikers.front());
     std::vector<CreatureHistory> histories;

@@ -238,6 +238,8 @@ TEST_F(CreatureTravel, LeavesNothingOfAnExportThatWasCutOff) {
 // Its own script goes on to its end.
 TEST_F(CreatureTravel, LetsCreaturesExportThemselves) {
     Install(1000, "inst setv va00 pray expo \"EXPC\" testnote va00 stop", creature.AsAgent().GetClassifier());
+    Install(ScriptEvent::Drop, "testnote 5", creature.AsAgent().GetClassifier());
+    agent.PickUp(creature);
     Start(creature.AsAgent(), 1000);
     Update(creature.AsAgent());
     EXPECT_THAT(TakeNotes(), ElementsAre(0));
