@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/pray/PrayManager.h"
 #include "network/ModuleRegistry.h"
 #include "network/NetworkImplementation.h"
 #include "script/language/ZELKDescription.h"
@@ -24,6 +25,8 @@ class RunningModule {
         network.WorldDestroyed();
         theModules.clear();
         theNetwork = nullptr;
+        // The module has set them.
+        GetPrayManager().resourceDirectories.clear();
     }
 
     TestServer server;
