@@ -26,6 +26,27 @@ TEST_F(CameraWords, MoveTheView) {
     EXPECT_EQ(theWorld->GetMap().GetCurrentMetaRoomId(), round);
 }
 
+// However the view is told to move meanwhile.
+TEST_F(CameraWords, EndAPanWithAJump) {
+    AddAgent({2, 1, 5}, {400, 2250});
+    const std::pair<std::string, Point> cases[] = {
+        {"cmra 100 2100 0", {100, 2100}},
+        {"cmrp 400 2250 0", {200, 2100}},
+        {"rtar 2 1 5 cmrt 0", {200, 2100}},
+        {"meta " + std::to_string(plain) + " 100 2100 0", {100, 2100}},
+        {"meta " + std::to_string(round) + " 2100 2100 0", {2100, 2100}},
+    };
+    for (const auto& [jump, place] : cases) {
+        Show(plain, {0, 2000});
+        RunThrough("cmra 500 2200 1");
+        for (int i = 0; i < 3; ++i) camera.Update(20, true, false);
+        EXPECT_NE(camera.GetPosition(), (Point{0, 2000}));
+        EXPECT_EQ(RunThrough(jump), "");
+        for (int i = 0; i < 3; ++i) camera.Update(50, true, false);
+        EXPECT_EQ(camera.GetPosition(), place) << jump;
+    }
+}
+
 TEST_F(CameraWords, MeasureTheView) {
     Check({{"outv wndw outs \" \" outv wndh outs \" \" outv wndr outs \" \" outv wndb", "400 300 400 2300"},
            {"zoom 10 0 0 outv wndw outs \" \" outv wzom", "400 1.000000"},

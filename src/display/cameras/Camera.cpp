@@ -185,6 +185,7 @@ bool Camera::ShowMetaRoom(const std::string& newBackground, const Rect& metaRoom
     background = file;
     backgroundPending = true;
 
+    EndPan();
     // A remote camera belongs to the metaroom where it stands. Not to the one that it comes from: that may wrap.
     position = layer.origin;
     needsRedraw = true;

@@ -114,6 +114,8 @@ class Camera : public PersistentObject {
     void ScrollBy(Point distance);
     // Moves there smoothly, the shorter way round in a wrapping metaroom.
     void PanTo(Point target);
+    // As MoveTo, but whatever pan was under way is over.
+    void JumpTo(Point newPosition);
     enum class Pan { Jump, Smooth, SmoothWhenVisible };
     void CentreOn(Point point, Pan pan);
     // Shows more of the world (a positive amount) or less. Only for remote cameras.
@@ -185,6 +187,7 @@ class Camera : public PersistentObject {
     static int32_t ChoosePanStep(int32_t remaining, int32_t velocity, int32_t travelled);
     // True while a pan is in progress.
     bool StepPan(float milliseconds);
+    void EndPan();
     // How far the view must move to have the agent inside the rectangle: (0, 0) when it is.
     bool IsTargetInRect(Point& distance) const;
 

@@ -32,15 +32,24 @@ float Camera::GetTickInterval() {
     return float(std::max(GetApp().myBaseTickInterval, 1));
 }
 
+void Camera::EndPan() {
+    const Point spare = panning.spare;
+    panning = {};
+    panning.spare = spare;
+}
+
 void Camera::PanTo(Point target) {
     target = ClampPosition(target);
     Point distance = {target.x - position.x, target.y - position.y};
     if (const WrapBand band = FindWrapBand(); band.Wraps())
         distance.x = RoundToInteger(band.FindNearest(target.x, position.x) - position.x);
-    const Point spare = panning.spare;
-    panning = {};
+    EndPan();
     panning.remaining = {distance.x / 4 * 4, distance.y / 4 * 4};
-    panning.spare = spare;
+}
+
+void Camera::JumpTo(Point newPosition) {
+    EndPan();
+    MoveTo(newPosition);
 }
 
 int32_t Camera::ChoosePanStep(int32_t remaining, int32_t velocity, int32_t travelled) {
@@ -101,7 +110,7 @@ void Camera::CentreOn(Point point, Pan pan) {
     }
     const Point corner = {WrappingSubtract(point.x, (viewRect.right - viewRect.left) / 2),
                           WrappingSubtract(point.y, (viewRect.bottom - viewRect.top) / 2)};
-    pan == Pan::Smooth ? PanTo(corner) : MoveTo(corner);
+    pan == Pan::Smooth ? PanTo(corner) : JumpTo(corner);
 }
 
 // --- Tracking ---

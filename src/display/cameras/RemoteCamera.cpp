@@ -75,6 +75,7 @@ void RemoteCamera::Zoom(int32_t amount, Point centre) {
         centre = {viewRect.left + (viewRect.right - viewRect.left) / 2,
                   viewRect.top + (viewRect.bottom - viewRect.top) / 2};
     } else {
+        EndPan();
         moveToCentre();
     }
     const int64_t width = int64_t(viewRect.right) - viewRect.left + amount;

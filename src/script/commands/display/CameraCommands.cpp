@@ -28,7 +28,7 @@ void MoveInMetaRoom(Camera& camera, Point point, int32_t pan, bool centre) {
     else if (pan != 0)
         camera.PanTo(point);
     else
-        camera.MoveTo(point);
+        camera.JumpTo(point);
 }
 
 // The point becomes the top left corner of the view, or its middle.
