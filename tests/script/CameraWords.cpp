@@ -47,6 +47,27 @@ TEST_F(CameraWords, EndAPanWithAJump) {
     }
 }
 
+TEST_F(CameraWords, PanAsSmoothlyToAnAgentThatIsTracked) {
+    App app;
+    AddAgent({2, 1, 5}, {700, 2250});
+    const auto watch = [&](const std::string& script) {
+        Show(plain, {0, 2000});
+        EXPECT_EQ(RunThrough(script), "");
+        std::vector<int32_t> places;
+        for (int i = 0; i < 60; ++i) {
+            app.RunTick();
+            camera.Update(50, true, false);
+            places.push_back(camera.GetPosition().x);
+        }
+        return places;
+    };
+    const std::string pan = "rtar 2 1 5 cmrt 1";
+    const std::vector<int32_t> places = watch(pan);
+    EXPECT_EQ(places.back(), 500);
+    for (const char* const style : {"0", "1"})
+        EXPECT_EQ(watch(pan + " trck targ 8 90 " + style + " 0"), places) << style;
+}
+
 TEST_F(CameraWords, MeasureTheView) {
     Check({{"outv wndw outs \" \" outv wndh outs \" \" outv wndr outs \" \" outv wndb", "400 300 400 2300"},
            {"zoom 10 0 0 outv wndw outs \" \" outv wzom", "400 1.000000"},

@@ -125,7 +125,7 @@ class Camera : public PersistentObject {
     virtual void StartTracking(const AgentHandle& agent, Size percentages, TrackingStyle style, int32_t transition);
     void StopTracking();
     const AgentHandle& GetTrackedAgent() const { return trackedAgent; }
-    // True when it moved the view, or changed the metaroom.
+    // Not during a pan. True when it moved the view, or changed the metaroom.
     virtual bool FollowTrackedAgent();
     // After the view has moved.
     void CheckTracking();
@@ -187,6 +187,8 @@ class Camera : public PersistentObject {
     static int32_t ChoosePanStep(int32_t remaining, int32_t velocity, int32_t travelled);
     // True while a pan is in progress.
     bool StepPan(float milliseconds);
+    // How far the pan has still to go: (0, 0) without one.
+    Point GetPanLeft() const;
     void EndPan();
     // How far the view must move to have the agent inside the rectangle: (0, 0) when it is.
     bool IsTargetInRect(Point& distance) const;

@@ -52,6 +52,14 @@ void Camera::JumpTo(Point newPosition) {
     MoveTo(newPosition);
 }
 
+Point Camera::GetPanLeft() const {
+    const Panning& pan = panning;
+    if (pan.stepTime <= 0) return pan.remaining;
+    const float stepLeft = 1 - pan.stepTime / GetTickInterval();
+    return {pan.remaining.x + RoundToInteger(float(pan.velocity.x) * stepLeft + pan.fractions.x),
+            pan.remaining.y + RoundToInteger(float(pan.velocity.y) * stepLeft + pan.fractions.y)};
+}
+
 int32_t Camera::ChoosePanStep(int32_t remaining, int32_t velocity, int32_t travelled) {
     constexpr int32_t acceleration = 8;
     constexpr int32_t slowest = 4;
@@ -194,7 +202,7 @@ void Camera::CheckTracking() {
 }
 
 bool Camera::FollowTrackedAgent() {
-    if (!inputEnabled || !trackedAgent.IsValid()) return false;
+    if (!inputEnabled || !trackedAgent.IsValid() || GetPanLeft() != Point{}) return false;
     // The user has moved the view away.
     if (tracking.style == Flexible && (!tracking.targetInside || position != tracking.lastPosition)) return false;
     Point distance;
