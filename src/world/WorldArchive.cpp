@@ -120,8 +120,10 @@ bool World::Read(QuillarksArchive& archive, int32_t fileSize) {
     // Only now, when all is known to be there, may scripts run.
     GetAgentManager().FinishReading(archive);
     if (!IsStartup()) InstallNewBootstrapFolders();
-    const Point view = GetMainCamera().GetPosition();
-    SetMetaRoom(map->GetCurrentMetaRoomId(), 0, view.x, view.y);
+    // By its middle: that of a view that was zoomed may lie where the corner cannot.
+    const Rect& view = GetMainCamera().GetViewRect();
+    SetMetaRoom(map->GetCurrentMetaRoomId(), 0, view.left + (view.right - view.left) / 2,
+                view.top + (view.bottom - view.top) / 2, true);
     return true;
 }
 

@@ -50,6 +50,29 @@ TEST_F(CameraArchive, KeepsTheView) {
     camera.SetInputEnabled(true);
 }
 
+// The next start is without zoom, and with the view at rest.
+TEST_F(CameraArchive, KeepsTheMiddleOfTheView) {
+    Show(plain, {200, 2100});
+    camera.SetWorldZoom(2);
+    MainCamera copy;
+    for (const Point way : {Point{0, 0}, Point{100, -40}}) {
+        camera.PanTo({300 + way.x, 2175 + way.y});
+        camera.Update(70, true, false);
+        std::stringstream stream;
+        QuillarksArchive writer(stream, QuillarksArchive::CurrentVersion);
+        ASSERT_TRUE(camera.Write(writer));
+        writer.Close();
+        GetDisplayEngine().SetZoom(1);
+        QuillarksArchive reader(stream);
+        ASSERT_TRUE(copy.Read(reader));
+        GetDisplayEngine().SetZoom(2);
+        EXPECT_EQ(copy.GetViewRect(), (Rect{200 + way.x, 2100 + way.y, 600 + way.x, 2400 + way.y}));
+        copy.SetDisabled(false);
+        copy.Update(50, true, false);
+        EXPECT_EQ(copy.GetPosition().x, 200 + way.x);
+    }
+}
+
 TEST_F(CameraArchive, FindsABackgroundInAnotherForm) {
     Show(plain, {150, 2200});
     std::stringstream stream;

@@ -95,7 +95,7 @@ void Camera::ReadPlainBackground(QuillarksArchive& archive) {
 bool Camera::Write(QuillarksArchive& archive) const {
     archive.Write(hidesCameraShy);
     archive.Write(panning.velocity);
-    archive.Write(panning.remaining);
+    archive.Write(GetPanLeft());
     archive.Write(panning.travelled);
     archive.Write(panning.spare);
     archive.Write(viewSize);
@@ -201,6 +201,13 @@ bool MainCamera::Read(QuillarksArchive& archive) {
     frozen = isFrozen;
     dragging = false;
     backgroundPending = false;
+    // The zoom is not saved, and nobody waits for the rest of a pan: what was going to be in the middle of the view is
+    // there.
+    const Size size = GetViewSize();
+    position.x += (viewRect.right - viewRect.left - size.width) / 2 + panning.remaining.x;
+    position.y += (viewRect.bottom - viewRect.top - size.height) / 2 + panning.remaining.y;
+    EndPan();
+    UpdateViewRect();
     for (auto count = archive.Get<int32_t>(); count > 0; --count) {
         RemoteCamera* camera = nullptr;
         if (!archive.ReadObject(camera)) throw QuillarksArchive::Exception("KXA0021: camera of nobody");
