@@ -199,6 +199,22 @@ TEST_F(EventHandling, PauseKeyEndsTheProgramOrStopsTheWorld) {
     EXPECT_TRUE(app.mySingleStepRequested);
 }
 
+TEST_F(EventHandling, KnowsWhereTheMouseIsHoweverOftenTheViewIsZoomed) {
+    SDL_Event event{};
+    event.type = SDL_EVENT_MOUSE_MOTION;
+    event.motion.x = 797;
+    event.motion.y = 599;
+    HandleEvent(event);
+    Hold({SDL_KMOD_LCTRL});
+    for (const float notches : {3.0f, 2.0f, -1.0f, -4.0f, -2.0f, 2.0f}) {
+        Wheel(0, notches);
+        const Point place = theInputQueue.GetMousePosition();
+        HandleEvent(event);
+        EXPECT_EQ(theInputQueue.GetMousePosition(), place) << GetDisplayEngine().GetZoom();
+    }
+    EXPECT_EQ(theInputQueue.GetMousePosition(), (Point{797, 599}));
+}
+
 TEST_F(EventHandling, QueuesTheMouseInPixelsOfTheView) {
     GetDisplayEngine().SetZoom(2);
     SDL_Event event{};

@@ -29,10 +29,15 @@ struct PendingResize {
 };
 std::optional<PendingResize> pendingResize;
 
-Point WindowToView(float x, float y) {
+Vector2 WindowToExactView(float x, float y) {
     const DisplayEngine& display = GetDisplayEngine();
     const Vector2 point = display.WindowToLogical({x, y});
-    return {TruncateToInteger(point.x / display.GetZoom()), TruncateToInteger(point.y / display.GetZoom())};
+    return {point.x / display.GetZoom(), point.y / display.GetZoom()};
+}
+
+Point WindowToView(float x, float y) {
+    const Vector2 place = WindowToExactView(x, y);
+    return {TruncateToInteger(place.x), TruncateToInteger(place.y)};
 }
 
 // --- Keys ---
@@ -159,9 +164,9 @@ void HandleButton(const SDL_MouseButtonEvent& event) {
     constexpr std::pair<int, MouseButton> buttons[] = {
         {SDL_BUTTON_LEFT, LeftButton}, {SDL_BUTTON_RIGHT, RightButton}, {SDL_BUTTON_MIDDLE, MiddleButton}};
     for (const auto& [number, button] : buttons) {
-        if (event.button == number)
-            theInputQueue.PostMouseButton(event.down ? RawMouseDown : RawMouseUp, WindowToView(event.x, event.y),
-                                          button);
+        if (event.button != number) continue;
+        theInputQueue.PostMouseButton(event.down ? RawMouseDown : RawMouseUp, WindowToView(event.x, event.y), button);
+        theInputQueue.RefineMousePosition(WindowToExactView(event.x, event.y));
     }
 }
 
@@ -225,6 +230,7 @@ void HandleEvent(const SDL_Event& event) {
             break;
         case SDL_EVENT_MOUSE_MOTION:
             theInputQueue.PostMouseMove(WindowToView(event.motion.x, event.motion.y));
+            theInputQueue.RefineMousePosition(WindowToExactView(event.motion.x, event.motion.y));
             break;
         case SDL_EVENT_MOUSE_BUTTON_DOWN:
         case SDL_EVENT_MOUSE_BUTTON_UP:

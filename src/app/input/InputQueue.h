@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <functional>
 #include <utility>
@@ -45,11 +46,11 @@ class InputQueue {
     }
     void PostMouseMove(Point position) {
         Post({.kind = RawMouseMove, .position = position});
-        mousePosition = position;
+        mousePlace = ToPlace(position);
     }
     void PostMouseButton(InputKind kind, Point position, MouseButton button) {
         Post({.kind = kind, .position = position, .button = button});
-        mousePosition = position;
+        mousePlace = ToPlace(position);
     }
     void PostMouseWheel(Point position, int32_t vertical, int32_t horizontal) {
         Post({.kind = RawMouseWheel, .position = position, .wheelY = vertical, .wheelX = horizontal});
@@ -63,34 +64,41 @@ class InputQueue {
     // After a tick.
     void Clear() {
         historyPlace = (historyPlace + 1) % history.size();
-        history[historyPlace] = mousePosition;
+        history[historyPlace] = mousePlace;
         events.clear();
         kinds = 0;
     }
 
-    Point GetMousePosition() const { return mousePosition; }
+    Point GetMousePosition() const { return ToPixel(mousePlace); }
     // In pixels a tick, over the last three.
     Vector2 GetMouseVelocity() const {
-        const Point oldest = history[(historyPlace + 1) % history.size()];
-        return {(float(mousePosition.x) - float(oldest.x)) / 3, (float(mousePosition.y) - float(oldest.y)) / 3};
+        const Vector2 oldest = ToPlace(ToPixel(history[(historyPlace + 1) % history.size()]));
+        const Vector2 newest = ToPlace(GetMousePosition());
+        return {(newest.x - oldest.x) / 3, (newest.y - oldest.y) / 3};
     }
     // Moves the mouse itself, when the window has it.
     void SetMousePosition(Point position) {
         if (warpMouse) warpMouse(position);
-        mousePosition = position;
+        mousePlace = ToPlace(position);
     }
+    // To a fraction of a pixel of the view, which may cover many of the window's. Beside the events.
+    void RefineMousePosition(Vector2 place) { mousePlace = place; }
     // The view has another zoom: the mouse is where it was, but that is another pixel of the view.
     void ScaleMousePositions(float factor) {
-        const auto scale = [factor](Point& point) {
-            point = {TruncateToInteger(float(point.x) * factor), TruncateToInteger(float(point.y) * factor)};
-        };
-        scale(mousePosition);
-        for (Point& position : history) scale(position);
+        mousePlace = mousePlace * factor;
+        for (Vector2& place : history) place = place * factor;
     }
     // The program above knows the window.
     void SetMouseWarp(std::function<void(Point)> warp) { warpMouse = std::move(warp); }
 
   private:
+    static Vector2 ToPlace(Point pixel) { return {float(pixel.x), float(pixel.y)}; }
+    static Point ToPixel(Vector2 place) {
+        // What was scaled back and forth may miss its pixel by a hair.
+        constexpr float hair = 0.002f;
+        return {TruncateToInteger(place.x + std::copysign(hair, place.x)),
+                TruncateToInteger(place.y + std::copysign(hair, place.y))};
+    }
     void Post(const InputEvent& event) {
         events.push_back(event);
         kinds |= event.kind;
@@ -99,8 +107,8 @@ class InputQueue {
     std::vector<InputEvent> events;
     uint32_t kinds = 0;
     int32_t lastCharacter = 0;
-    Point mousePosition;
-    std::array<Point, 3> history{};  // a ring, one entry a tick
+    Vector2 mousePlace;
+    std::array<Vector2, 3> history{};  // a ring, one entry a tick
     size_t historyPlace = 0;
     std::function<void(Point)> warpMouse;
 };
