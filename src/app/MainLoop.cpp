@@ -150,6 +150,8 @@ void MainLoop::ServeWindow() {
             GetMainCamera().UpdateViewRect();
         }
         app.myViewResized = true;
+        // The picture of the old size has gone, and while an author has stopped the world no tick draws another.
+        eventHandled = true;
     }
     if (std::exchange(app.myToggleFullScreenRequested, false)) app.ToggleFullScreenView();
 }

@@ -37,6 +37,25 @@ TEST(Window, BearsTheNameOfTheGameAndKeepsItsSize) {
     EXPECT_EQ(windows[0].size, (Size{900, 500}));
 }
 
+TEST(Window, IsFilledWhenItGrowsWhileAnAuthorHasStoppedTheWorld) {
+    const VirtualScreen screen;
+    RunningGame game;
+    game.Write("user.cfg", "FullScreen 0\nSplitDirectory 0\nRenderer gpu\nWarnSoftwareRendering 0\nDisableSound 1\n");
+    game.Write("Bootstrap/000 Switcher/start.zlk",
+               "mapk mapd 1024 768 setv va00 addm 0 0 1024 768 \"garden\" setv va01 addr va00 0 1024 0 0 640 640 "
+               "meta va00 0 0 0");
+    game.Start();
+    game.Run("dbg: paws");
+    screen.ResizeWindow(screen.GetWindows()[0].id, {1000, 740});
+    // Ends by the time limit of the tests when it stays black there.
+    const auto isFilled = [&] {
+        const auto window = screen.GetWindows()[0];
+        const std::vector<uint32_t> pixels = screen.ReadWindow(window);
+        return window.size == Size{1000, 740} && !pixels.empty() && (pixels.back() & 0xFFFFFF) != 0;
+    };
+    while (!isFilled()) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+}
+
 TEST(Window, GoesAtTheFirstMoveOfTheMouseAsAScreenSaver) {
     const VirtualScreen screen;
     screen.MoveMouse({600, 500});
