@@ -41,6 +41,8 @@ class LetterSteps : public TransitionSteps {
     }
     uint64_t GetTime() override { return time; }
     void WaitUntil(uint64_t until) override { time = std::max(time, until); }
+    // The window is minimised after the second frame.
+    uint64_t GetFramePeriod() override { return isMinimised && frames.size() > 2 ? 20 * FrameMillisecond : 0; }
 
     // One row of each frame.
     std::vector<std::string> GetRows(size_t row) const {
@@ -52,6 +54,7 @@ class LetterSteps : public TransitionSteps {
     Size size;
     uint64_t time = 77 * FrameMillisecond;
     uint64_t presentTime = 0;
+    bool isMinimised = false;
     std::vector<std::vector<std::string>> frames;
     bool released = false;
 
@@ -95,6 +98,15 @@ TEST(Transitions, WipesFromTheLeft) {
     transitions.Begin(steps);
     EXPECT_TRUE(transitions.PlayWipe(steps, Timing));
     EXPECT_THAT(steps.GetRows(0), ElementsAre("oooooooo", "iioooooo", "iiiioooo", "iiiiiioo", "iiiiiiii"));
+}
+
+TEST(Transitions, KeepsItsPaceWhenTheDisplayNoLongerDoes) {
+    LetterSteps steps({8, 2});
+    steps.isMinimised = true;
+    Transitions transitions;
+    transitions.Begin(steps);
+    EXPECT_TRUE(transitions.PlayWipe(steps, {100 * FrameMillisecond, 1 * FrameMillisecond}));
+    EXPECT_EQ(steps.frames.size(), 8u);
 }
 
 TEST(Transitions, ShrinksTowardsAPoint) {

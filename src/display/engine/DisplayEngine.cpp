@@ -99,9 +99,15 @@ void DisplayEngine::PresentFrame(SceneView* view) {
 }
 
 void DisplayEngine::PresentTransition() {
-    platform::WhileDisplayLasts([this] {
-        if (ShowFrame(windowView)) pacing.RecordPresent(SDL_GetTicksNS());
-    });
+    isTransitionShown = false;
+    platform::WhileDisplayLasts([this] { isTransitionShown = ShowFrame(windowView); });
+    if (isTransitionShown) pacing.RecordPresent(SDL_GetTicksNS());
+}
+
+// In a window that is minimised, vertical sync holds nothing back.
+uint64_t DisplayEngine::GetTransitionPeriod() const {
+    const bool isDisplayPacing = isTransitionShown && pacing.IsVSyncActive() && pacing.IsVSyncPacing();
+    return isDisplayPacing ? 0 : GetRefreshPeriod();
 }
 
 void DisplayEngine::ForgetView(const SceneView& view) {
@@ -152,9 +158,7 @@ bool DisplayEngine::ReadRenderTarget16(RenderTarget& target, std::vector<uint16_
 }
 
 Transitions::Timing DisplayEngine::GetTransitionTiming() const {
-    uint64_t period = settings.maxFPS > 0 ? 1'000'000'000 / uint64_t(settings.maxFPS) : 0;
-    const bool isDisplayPacing = pacing.IsVSyncActive() && pacing.IsVSyncPacing() && !recovery.IsLost();
-    if (!isDisplayPacing) period = std::max(period, GetRefreshPeriod());
+    const uint64_t period = settings.maxFPS > 0 ? 1'000'000'000 / uint64_t(settings.maxFPS) : 0;
     return {uint64_t(settings.transitionTime) * 1'000'000, period};
 }
 

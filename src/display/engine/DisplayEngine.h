@@ -252,6 +252,7 @@ class DisplayEngine {
     bool NeedsSnapshot(bool offscreenOnly) const;
     // A frame of a transition, with what floats in front of the world.
     void PresentTransition();
+    uint64_t GetTransitionPeriod() const;
     // Writes the requested file.
     void SaveScreenshot(const std::vector<uint32_t>& pixels, Size size);
     bool IsWindowVisible() const;
@@ -298,6 +299,7 @@ class DisplayEngine {
     bool drawingEnabled = false;
     const RenderTarget* currentTarget = nullptr;
     Transitions transitions;
+    bool isTransitionShown = false;  // its last frame
     std::string transitionGallery;
     std::vector<std::shared_ptr<Bitmap>> transitionImages;
 };

@@ -33,7 +33,7 @@ void PlayPhase(TransitionSteps& steps, const Transitions::Timing& timing, DrawFr
         steps.BeginTransitionFrame();
         drawFrame(progress);
         steps.PresentTransitionFrame();
-        steps.WaitUntil(now + timing.framePeriod);
+        steps.WaitUntil(now + std::max(timing.framePeriod, steps.GetFramePeriod()));
     }
     // Else a script could play them for ever, and nobody would be asked.
     platform::CountAsWork(std::chrono::nanoseconds(timing.duration));

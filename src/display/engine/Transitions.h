@@ -28,6 +28,9 @@ class TransitionSteps {
     virtual void FillBlack(std::span<const FloatRect> areas) = 0;
     virtual void PresentTransitionFrame() = 0;
 
+    // The least time from the last frame to the next one, by what became of it: 0 where the display itself made the
+    // program wait.
+    virtual uint64_t GetFramePeriod() { return 0; }
     virtual uint64_t GetTime();
     virtual void WaitUntil(uint64_t time);
 };

@@ -81,6 +81,7 @@ class GPUDisplayEngine : public DisplayEngine, private TransitionSteps {
     void DrawImage(Bitmap& image, const FloatRect& destination) override;
     void FillBlack(std::span<const FloatRect> areas) override;
     void PresentTransitionFrame() override { PresentTransition(); }
+    uint64_t GetFramePeriod() override { return GetTransitionPeriod(); }
     GPUTexture& GetTransitionPicture(Picture slot) { return slot == Picture::Outgoing ? outgoing : incoming; }
 
     struct SpriteShader {

@@ -74,6 +74,7 @@ class SDLDisplayEngine : public DisplayEngine, private TransitionSteps {
     void DrawImage(Bitmap& image, const FloatRect& destination) override;
     void FillBlack(std::span<const FloatRect> areas) override;
     void PresentTransitionFrame() override;
+    uint64_t GetFramePeriod() override { return GetTransitionPeriod(); }
 
     bool OpenRenderer();
     void UpdateVSync();
