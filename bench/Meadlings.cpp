@@ -6,6 +6,7 @@
 
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
+#include "common/Clock.h"
 #include "common/ConfigFile.h"
 #include "creature/body/BodyPartFiles.h"
 #include "creature/body/SkeletalCreature.h"
@@ -70,7 +71,7 @@ class Flock {
 
     void Tick() {
         const double start = GetThreadMilliseconds();
-        ++GetApp().myTickCount;
+        ++theClock.myTickCount;
         GetAgentManager().ForEachAgent([](Agent& agent) { agent.Update(); });
         longestTick = std::max(longestTick, GetThreadMilliseconds() - start);
     }

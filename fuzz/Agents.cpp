@@ -7,6 +7,7 @@
 #include "common/Catalogue.h"
 #include "fuzz/Fuzzer.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "script/compiler/MacroScript.h"
 #include "script/compiler/ZELKCompiler.h"
 #include "script/language/DispatchTables.h"

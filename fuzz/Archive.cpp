@@ -3,6 +3,7 @@
 #include "common/Catalogue.h"
 #include "fuzz/Fuzzer.h"
 #include "tests/persistence/ArchiveObjects.h"
+#include "persistence/Since.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "fuzz/Payload.h"
 #include "platform/Files.h"
 #include "tests/display/SpriteBytes.h"
+#include "persistence/Since.h"
 
 // Saved images of agents, with galleries that exist and with pixels of their own. What is read must also live on, be
 // asked for its pixels, be saved again, and end.

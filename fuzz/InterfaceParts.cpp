@@ -17,6 +17,7 @@
 #include "platform/Files.h"
 #include "tests/display/SpriteBytes.h"
 #include "world/World.h"
+#include "persistence/Since.h"
 
 // Saved parts of interface panels. What is read must also be moved, typed into, drawn and saved again, and end.
 

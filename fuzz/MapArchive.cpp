@@ -7,6 +7,7 @@
 #include "fuzz/Fuzzer.h"
 #include "fuzz/Payload.h"
 #include "world/map/Map.h"
+#include "persistence/Since.h"
 
 // Saved maps with anything in them. A map that is accepted must also stand being used.
 

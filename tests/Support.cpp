@@ -9,12 +9,18 @@
 #include <fstream>
 #include <sstream>
 
+#include "common/AuthorSettings.h"
 #include "common/Catalogue.h"
+#include "common/Clock.h"
 #include "common/ConfigFile.h"
+#include "common/Dialect.h"
+#include "common/TickRequests.h"
+#include "common/UserSettings.h"
 #include "platform/SystemInfo.h"
 #include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
 #include "script/language/ZELKDescription.h"
+#include "world/GameVariables.h"
 
 namespace fs = std::filesystem;
 
@@ -72,10 +78,23 @@ void LoadLanguage() {
 
 namespace {
 
+// Each test begins as the program does, whatever ran before it in the same process.
+class FreshState : public testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo& /*test*/) override {
+        theClock = {};
+        theTickRequests = {};
+        theUserSettings = {};
+        theAuthorSettings = {};
+        theZureVariables = GameVariables("ZURE");
+        theDialect = Dialect::Standard;
+    }
+};
+
 // Tests never open a dialog, and never touch the settings of whoever runs them.
 class OwnSurroundings : public testing::Environment {
   public:
     void SetUp() override {
+        testing::UnitTest::GetInstance()->listeners().Append(new FreshState);
         // Tests of signals mean the same under nohup.
         signal(SIGHUP, SIG_DFL);
         setenv("OZM_UNATTENDED", "1", 1);

@@ -9,6 +9,7 @@
 #include "creature/language/Voice.h"
 #include "display/cameras/MainCamera.h"
 #include "display/entity/EntityImage.h"
+#include "persistence/Since.h"
 #include "persistence/StoredFields.h"
 #include "script/machine/ZELKMachine.h"
 #include "world/map/MapRecords.h"
@@ -70,7 +71,7 @@ void Agent::ListFields(Self& agent, Walk& walk) {
     walk.Field(agent.previousWidth);
     walk.Field(agent.previousHeight);
     walk.Field(agent.motion, Since::Motion);
-    walk.Field(agent.kept, myDialect == Dialect::Mossbrook ? Since::Oldest : Since::LateState);
+    walk.Field(agent.kept, theDialect == Dialect::Mossbrook ? Since::Oldest : Since::LateState);
     walk.Field(agent.category, Since::Category, -1);
     walk.Field(agent.coreWidth, Since::Core);
     walk.Field(agent.coreHeight, Since::Core);

@@ -6,7 +6,9 @@
 #include "agents/Agent.h"
 #include "agents/SoundToken.h"
 #include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "common/Numbers.h"
+#include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "sound/SoundManager.h"
@@ -25,7 +27,7 @@ void Agent::PlaySoundToken(uint32_t token, int32_t delay) {
 static FloatRect GetHeardView() {
     const Rect& view = GetMainCamera().GetViewRect();
     const FloatRect seen = {float(view.left), float(view.top), float(view.right), float(view.bottom)};
-    if (GetApp().myZoomSounds != 1 || GetDisplayEngine().GetZoom() == 1) return seen;
+    if (theUserSettings.myZoomSounds != 1 || GetDisplayEngine().GetZoom() == 1) return seen;
     // As though the view were not zoomed.
     const Vector2 centre = {(seen.left + seen.right) / 2, (seen.top + seen.bottom) / 2};
     const float halfWidth = float(GetDisplayEngine().GetLogicalWidth()) / 2;
@@ -34,14 +36,13 @@ static FloatRect GetHeardView() {
 }
 
 bool Agent::GetSoundPlacement(int32_t& volume, int32_t& pan) const {
-    const App& app = GetApp();
-    if (app.myPlayAllSoundsAtMaximumLevel) {
+    if (theAuthorSettings.myPlayAllSoundsAtMaximumLevel) {
         volume = soundAttenuation;
         pan = 0;
         return IsOnScreen();
     }
-    const bool hearsBeyondView = app.myOffScreenSounds > 0;
-    const float hearingRange = hearsBeyondView ? app.myOffScreenSounds * soundRangeMultiple : 1;
+    const bool hearsBeyondView = theUserSettings.myOffScreenSounds > 0;
+    const float hearingRange = hearsBeyondView ? theUserSettings.myOffScreenSounds * soundRangeMultiple : 1;
     const FloatRect view = GetHeardView();
     const Vector2 viewSize = {view.right - view.left, view.bottom - view.top};
     if (!(viewSize.x > 0 && viewSize.y > 0)) return false;
@@ -63,7 +64,7 @@ bool Agent::GetSoundPlacement(int32_t& volume, int32_t& pan) const {
     const bool isInView = gapX == 0 && gapY == 0;
     float distance = gapX / viewSize.x + gapY / viewSize.y;
     if (!isInView && !(hearsBeyondView && isInViewedMetaRoom && distance < hearingRange)) return false;
-    if (const float zoom = GetDisplayEngine().GetZoom(); app.myZoomSounds == 2 && zoom < 1) {
+    if (const float zoom = GetDisplayEngine().GetZoom(); theUserSettings.myZoomSounds == 2 && zoom < 1) {
         distance += 1 / zoom - 1;
         if (!(distance < hearingRange)) return false;
     }
@@ -126,7 +127,7 @@ void Agent::ResumeControlledSound(int32_t volume, int32_t pan) {
     SoundSample* const sample = theSoundManager->FindOrLoadSample(soundName);
     if (!sample) return;
     uint32_t startFrame = 0;
-    if (soundLoops && GetApp().myResumeSounds && sample->frameCount > 0)
+    if (soundLoops && theUserSettings.myResumeSounds && sample->frameCount > 0)
         startFrame =
             uint32_t((SDL_GetTicks() - soundStartTime) * uint64_t(sample->sampleRate) / 1000 % sample->frameCount);
     soundHandle = theSoundManager->StartChannel(*sample, volume, pan, soundLoops, true, startFrame);

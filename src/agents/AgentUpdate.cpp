@@ -2,8 +2,8 @@
 
 #include "agents/Agent.h"
 #include "agents/ScriptEvents.h"
-#include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "common/AuthorSettings.h"
 #include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "common/Numbers.h"
@@ -73,7 +73,7 @@ void Agent::TestChangedSize() {
     if (width == previousWidth && height == previousHeight) return;
     const bool mayStick = !unplaced && TestAttributes(SufferCollisions) && movementStatus == Autonomous &&
                           previousWidth > 0 && previousHeight > 0 && (kindFlags & CreatureKind) == 0 &&
-                          myDialect != Dialect::Mossbrook;
+                          theDialect != Dialect::Mossbrook;
     if (mayStick && !TestCurrentPosition(false))
         HandleRunError(ZELKMachineRunError(
             BuildErrorMessage("invalid_map_error", 0, "Agent::Update", RoundToInteger(previousWidth),
@@ -151,7 +151,7 @@ void Agent::DrawWire(const InputPort& port, bool isStretched) {
 }
 
 void Agent::DrawDebugMarks() {
-    const uint32_t highlighted = GetApp().myPermissionHighlight & permissions;
+    const uint32_t highlighted = theAuthorSettings.myPermissionHighlight & permissions;
     if (!highlighted && !showsBoundingBox && !showsCore) return;
     const auto draw = [this](Vector2 from, Vector2 to, const LineStyle& style) {
         DrawMark(MapToWorld(from), MapToWorld(to), style);

@@ -4,9 +4,10 @@
 #include <utility>
 
 #include "agents/Agent.h"
-#include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
@@ -45,8 +46,8 @@ void OutputPort::DisconnectAll() {
 
 bool Port::TestConnection(const Port& other, bool& isStretched) const {
     // Changes of the game's variables take effect with the next start of the program.
-    static const float warnDistance = GetApp().myPortLineWarnDistance;
-    static const float snapDistance = GetApp().myPortLineSnapDistance;
+    static const float warnDistance = theAuthorSettings.myPortLineWarnDistance;
+    static const float snapDistance = theAuthorSettings.myPortLineSnapDistance;
     isStretched = false;
     const Agent& here = owner.AsAgent();
     const Agent& there = other.owner.AsAgent();

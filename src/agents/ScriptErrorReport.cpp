@@ -1,7 +1,8 @@
 #include <sstream>
 
 #include "agents/Agent.h"
-#include "app/App.h"
+#include "common/AuthorSettings.h"
+#include "common/Clock.h"
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
 #include "common/Numbers.h"
@@ -41,7 +42,7 @@ void Agent::HandleRunError(const BasicException& error) {
     LogAction(0);
     FlightRecorder::Log(FlightRecorder::Error, "%s", report);
 
-    if (GetApp().myAutokill) {
+    if (theAuthorSettings.myAutokill) {
         LogAction(5);
         Halt();
         return;
@@ -64,7 +65,7 @@ void Agent::HandleRunError(const BasicException& error) {
             break;
         case RunErrorChoice::PauseWorld:
             LogAction(3);
-            GetApp().myWorldRunning = false;
+            theClock.myWorldRunning = false;
             break;
         case RunErrorChoice::StopScripts:
             LogAction(6);

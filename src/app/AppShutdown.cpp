@@ -11,6 +11,7 @@
 #include "script/machine/ZELKMachine.h"
 #include "sound/music/MusicManager.h"
 #include "sound/SoundManager.h"
+#include "world/GameVariables.h"
 #include "world/World.h"
 
 // What is released late must bear that the display engine and the sound are gone.
@@ -33,7 +34,7 @@ void App::ShutDown() {
         platform::RunOnLargeStack([this] {
             theWorld.reset();
             // These outlive worlds, but the agents that they may hold must not outlive the program.
-            myZureVariables = GameVariables("ZURE");
+            theZureVariables = GameVariables("ZURE");
             ZELKMachine::tackAgent.Clear();
         });
         DestroyAllGalleries();

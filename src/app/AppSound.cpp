@@ -2,6 +2,7 @@
 #include <iostream>
 
 #include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "common/ConfigFile.h"
 #include "common/ErrorReport.h"
 #include "sound/music/MusicManager.h"
@@ -20,7 +21,7 @@ void App::SetUpSound() {
     try {
         theSoundManager = std::make_unique<SoundManager>();
         theSoundManager->SetVolume(percent * 100 + SoundManager::Silence);
-        if (myUseMidiMusicSystem) return;
+        if (theAuthorSettings.myUseMidiMusicSystem) return;
         theMusicSoundManager = std::make_unique<SoundManager>();
     } catch (const BasicException& problem) {
         ShowExceptionError(problem, "App::SetUpSound");

@@ -12,6 +12,7 @@
 #include "common/FlightRecorder.h"
 #include "common/pray/PrayManager.h"
 #include "common/Random.h"
+#include "common/UserSettings.h"
 #include "display/galleries/SharedGallery.h"
 #include "network/ModuleInterface.h"
 #include "network/ModuleRegistry.h"
@@ -24,6 +25,7 @@
 #include "script/language/LanguageAssembly.h"
 #include "script/language/SyntaxFile.h"
 #include "script/language/ZELKDescription.h"
+#include "world/GameVariables.h"
 #include "world/World.h"
 
 namespace {
@@ -110,7 +112,7 @@ bool App::LoadModules() {
 }
 
 void App::BuildLanguage() {
-    RegisterLanguageTables(theZELKDescription, {myDialect, GetVersionString(), ListModules()});
+    RegisterLanguageTables(theZELKDescription, {theDialect, GetVersionString(), ListModules()});
     for (ModuleInterface* const module : theModules) module->Init(theZELKDescription);
     Log("Making syntax file for ZELK tool");
     WriteSyntaxFiles(theZELKDescription);
@@ -133,6 +135,7 @@ void App::SetUpPrayDirectories() {
 }
 
 void App::ReadUserSettings() {
+    UserSettings& user = theUserSettings;
     const ConfigFile& settings = UserConfig();
     int32_t mask = FlightRecorder::Error | FlightRecorder::Trouble;
     settings.GetInteger("FlightRecorderMask", mask);
@@ -141,30 +144,30 @@ void App::ReadUserSettings() {
 
     bool usesLetters = false;
     settings.GetBool("WASDScrolling", usesLetters);
-    if (usesLetters) myScrollKeys = {'A', 'D', 'W', 'S'};
+    if (usesLetters) user.myScrollKeys = {'A', 'D', 'W', 'S'};
     constexpr const char* directions[] = {"ScrollKeyLeft", "ScrollKeyRight", "ScrollKeyUp", "ScrollKeyDown"};
-    for (size_t i = 0; i < myScrollKeys.size(); ++i) settings.GetByte(directions[i], myScrollKeys[i]);
-    ReadKeyBinding("ZoomKeyIn", myZoomInKey);
-    ReadKeyBinding("ZoomKeyOut", myZoomOutKey);
-    ReadKeyBinding("ZoomKeyReset", myZoomResetKey);
-    ReadKeyBinding("SpeedKeyFaster", mySpeedFasterKey);
-    ReadKeyBinding("SpeedKeySlower", mySpeedSlowerKey);
-    ReadKeyBinding("SpeedKeyReset", mySpeedResetKey);
+    for (size_t i = 0; i < user.myScrollKeys.size(); ++i) settings.GetByte(directions[i], user.myScrollKeys[i]);
+    ReadKeyBinding("ZoomKeyIn", user.myZoomInKey);
+    ReadKeyBinding("ZoomKeyOut", user.myZoomOutKey);
+    ReadKeyBinding("ZoomKeyReset", user.myZoomResetKey);
+    ReadKeyBinding("SpeedKeyFaster", user.mySpeedFasterKey);
+    ReadKeyBinding("SpeedKeySlower", user.mySpeedSlowerKey);
+    ReadKeyBinding("SpeedKeyReset", user.mySpeedResetKey);
 
-    settings.GetBool("WindowedEdgeScrolling", myWindowedEdgeScrolling);
-    myScreenTransitions = true;
-    settings.GetBool("ScreenTransitions", myScreenTransitions);
-    settings.GetInteger("MaxFPS", myMaxFPS);
-    myMaxFPS = std::max(myMaxFPS, 0);
-    settings.GetBool("ItOverrideScripts", myItOverrideScripts);
-    settings.GetFloat("OffScreenSounds", myOffScreenSounds);
-    if (!std::isfinite(myOffScreenSounds) || myOffScreenSounds < 0) myOffScreenSounds = 1;
-    settings.GetInteger("ZoomSounds", myZoomSounds);
-    if (myZoomSounds < 0 || myZoomSounds > 2) myZoomSounds = 2;
-    settings.GetBool("ResumeSounds", myResumeSounds);
+    settings.GetBool("WindowedEdgeScrolling", user.myWindowedEdgeScrolling);
+    user.myScreenTransitions = true;
+    settings.GetBool("ScreenTransitions", user.myScreenTransitions);
+    settings.GetInteger("MaxFPS", user.myMaxFPS);
+    user.myMaxFPS = std::max(user.myMaxFPS, 0);
+    settings.GetBool("ItOverrideScripts", user.myItOverrideScripts);
+    settings.GetFloat("OffScreenSounds", user.myOffScreenSounds);
+    if (!std::isfinite(user.myOffScreenSounds) || user.myOffScreenSounds < 0) user.myOffScreenSounds = 1;
+    settings.GetInteger("ZoomSounds", user.myZoomSounds);
+    if (user.myZoomSounds < 0 || user.myZoomSounds > 2) user.myZoomSounds = 2;
+    settings.GetBool("ResumeSounds", user.myResumeSounds);
 
     for (const char* const side : {"t", "b", "l", "r"})
-        myZureVariables.Get("engine_nudge_border_" + std::string(side)).SetInteger(2);
-    myZureVariables.Get("engine_wasd_scrolling").SetInteger(usesLetters);
-    myZureVariables.Get("engine_lantern_edition").SetInteger(7);
+        theZureVariables.Get("engine_nudge_border_" + std::string(side)).SetInteger(2);
+    theZureVariables.Get("engine_wasd_scrolling").SetInteger(usesLetters);
+    theZureVariables.Get("engine_lantern_edition").SetInteger(7);
 }

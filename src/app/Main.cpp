@@ -14,9 +14,12 @@
 #include "app/requests/RequestChannel.h"
 #include "app/settings/Settings.h"
 #include "app/SystemDescription.h"
+#include "common/AuthorSettings.h"
+#include "common/Clock.h"
 #include "common/ConfigFile.h"
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
+#include "common/TickRequests.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/engine/DisplayHooks.h"
@@ -29,6 +32,7 @@
 #include "platform/Process.h"
 #include "platform/SystemInfo.h"
 #include "platform/TextEncoding.h"
+#include "world/GameVariables.h"
 #include "world/World.h"
 
 namespace {
@@ -63,13 +67,13 @@ void ConnectModules() {
         .describeVersion = App::GetVersionString,
         .beforeDialog = [] { GetDisplayEngine().SuspendFullscreen(); },
         .afterDialog = [] { GetDisplayEngine().ResumeFullscreen(); },
-        .requestQuit = [] { GetApp().myTerminationSignalled = true; },
+        .requestQuit = [] { theTickRequests.myTerminationSignalled = true; },
     });
     DirectoryManager::SetCurrentWorldName([] { return theWorld ? theWorld->name : std::string(); });
     DisplayHooks& display = GetDisplayHooks();
     display.buildWindowTitle = [] { return GetApp().BuildWindowTitle(); };
-    display.getWorldTime = [] { return GetApp().myWorldTime; };
-    display.viewResized = [] { GetApp().myViewResized = true; };
+    display.getWorldTime = [] { return theClock.myWorldTime; };
+    display.viewResized = [] { theTickRequests.myViewResized = true; };
     display.redrawView = [] { GetMainCamera().RequestRedraw(); };
     display.loadImages = LoadImages;
     theInputQueue.SetMouseWarp(WarpMouse);
@@ -91,10 +95,10 @@ void TakeCommandLine(const CommandLine& commandLine) {
     App& app = GetApp();
     const auto setMode = [&](bool& flag, const char* variable) {
         flag = true;
-        app.myZureVariables.Get(variable).SetInteger(1);
+        theZureVariables.Get(variable).SetInteger(1);
     };
     app.myGameName = commandLine.gameName;
-    app.myAutokill = commandLine.autokill;
+    theAuthorSettings.myAutokill = commandLine.autokill;
     if (commandLine.mode == CommandLine::Mode::ScreenSaver) setMode(app.myIsScreenSaver, "engine_screensaver");
     if (commandLine.mode == CommandLine::Mode::Preview) setMode(app.myIsPreview, "engine_scrpreview");
     if (commandLine.mode == CommandLine::Mode::Configuration) setMode(app.myIsConfiguration, "engine_scrconfig");
@@ -161,8 +165,7 @@ void GuardAgainstExit() {
 
 // For whoever ends the program from outside: its scripts had no chance to do it.
 void SaveRunningWorld() {
-    const App& app = GetApp();
-    if (app.myTerminationSignalled || !theWorld || theWorld->IsStartup()) return;
+    if (theTickRequests.myTerminationSignalled || !theWorld || theWorld->IsStartup()) return;
     FlightRecorder::Log(FlightRecorder::Shutdown, "Saving world '%s' before the end", theWorld->name);
     if (!theWorld->Save()) FlightRecorder::Log(FlightRecorder::Error, "World save failed for '%s'", theWorld->name);
 }

@@ -17,6 +17,10 @@
 #include "app/input/KeyCodes.h"
 #include "app/requests/RequestChannel.h"
 #include "app/requests/RequestManager.h"
+#include "common/AuthorSettings.h"
+#include "common/Clock.h"
+#include "common/TickRequests.h"
+#include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/StillPicture.h"
 #include "display/engine/DisplayEngine.h"
@@ -45,7 +49,7 @@ bool HasNoScreen() {
 }
 
 bool HasEnded() {
-    return GetApp().myTerminationSignalled || platform::QuitSignalled();
+    return theTickRequests.myTerminationSignalled || platform::QuitSignalled();
 }
 
 void RunTick() {
@@ -117,7 +121,7 @@ void MainLoop::RunPass() {
     PlayMusic(elapsed);
     ServeTools();
     DrawFrame(ticked);
-    if (!GetApp().myFastestTicks) WaitForNextPass(presentedBefore);
+    if (!theClock.myFastestTicks) WaitForNextPass(presentedBefore);
 }
 
 // A pass stands for the time at which it was due, not for when the system got round to it. Otherwise ticks that come
@@ -149,18 +153,18 @@ void MainLoop::ServeWindow() {
             display.ResizeWindow(size->width, size->height);
             GetMainCamera().UpdateViewRect();
         }
-        app.myViewResized = true;
+        theTickRequests.myViewResized = true;
         // The picture of the old size has gone, and while an author has stopped the world no tick draws another.
         eventHandled = true;
     }
-    if (std::exchange(app.myToggleFullScreenRequested, false)) app.ToggleFullScreenView();
+    if (std::exchange(theTickRequests.myToggleFullScreenRequested, false)) app.ToggleFullScreenView();
 }
 
 // In real time, whatever the speed of the game.
 void MainLoop::PlayMusic(double elapsed) {
     constexpr double period = 50;
     RecoverSound();
-    if (!GetApp().myWorldRunning) return;
+    if (!theClock.myWorldRunning) return;
     pendingMusic += elapsed;
     if (pendingMusic < period) return;
     pendingMusic = std::fmod(pendingMusic, period);
@@ -185,12 +189,13 @@ void MainLoop::DrawFrame(bool ticked) {
     }
     newFrameTime = std::max(newFrameTime, frameTime);
 
-    const bool wantsFrame = app.myDisplayRendering || app.myRefreshDisplayAtEndOfTick;
+    const bool wantsFrame = theAuthorSettings.myDisplayRendering || theTickRequests.myRefreshDisplayAtEndOfTick;
     if (wantsFrame && !app.myFatalLoadFailure && !app.myWindowHidden) {
-        const bool showsToolsWork = toolServed && start - lastPresent >= uint64_t(app.myBaseTickInterval) * millisecond;
-        const bool refreshes = std::exchange(app.myRefreshDisplayAtEndOfTick, false);
+        const bool showsToolsWork =
+            toolServed && start - lastPresent >= uint64_t(theClock.myBaseTickInterval) * millisecond;
+        const bool refreshes = std::exchange(theTickRequests.myRefreshDisplayAtEndOfTick, false);
         const double step = std::min(double(newFrameTime - frameTime) / millisecond, 100.0);
-        GetMainCamera().Update(float(step), app.myWorldRunning,
+        GetMainCamera().Update(float(step), theClock.myWorldRunning,
                                eventHandled || showsToolsWork || refreshes || (ticked && HasPictureChanged()));
     }
     frameTime = newFrameTime;
@@ -213,7 +218,7 @@ void MainLoop::ReportStall(uint64_t drawingTime) const {
     if (!isWanted || duration <= 50 * millisecond) return;
     std::cerr << "[loopstall] iter=" << double(duration) / millisecond
               << "ms present=" << double(drawingTime) / millisecond << "ms occluded=" << GetApp().myWindowHidden
-              << " presented=" << presented << " fastticks=" << GetApp().myFastestTicks << std::endl;
+              << " presented=" << presented << " fastticks=" << theClock.myFastestTicks << std::endl;
 }
 
 void MainLoop::ReportHiddenWindow() {
@@ -231,9 +236,9 @@ void MainLoop::WaitForNextPass(bool presentedBefore) {
     const App& app = GetApp();
     DisplayEngine& display = GetDisplayEngine();
     const uint64_t refreshPeriod = display.GetRefreshPeriod();
-    uint64_t length = app.myMaxFPS > 0 ? 1000 * millisecond / uint64_t(app.myMaxFPS) : 0;
+    uint64_t length = theUserSettings.myMaxFPS > 0 ? 1000 * millisecond / uint64_t(theUserSettings.myMaxFPS) : 0;
     if (!pacedByDisplay) length = std::max(length, refreshPeriod);
-    if (app.myWindowHidden) length = uint64_t(app.myBaseTickInterval) * millisecond;
+    if (app.myWindowHidden) length = uint64_t(theClock.myBaseTickInterval) * millisecond;
 
     const uint64_t deadline = passTime + length;
     const uint64_t now = SDL_GetTicksNS();

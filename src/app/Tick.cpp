@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iostream>
 #include <iterator>
-#include <numeric>
 #include <utility>
 
 #include "agents/Agent.h"
@@ -12,8 +11,10 @@
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
 #include "app/ScreenSaverWatchdog.h"
+#include "common/Clock.h"
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
+#include "common/TickRequests.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/MapImage.h"
 #include "display/cameras/RemoteCamera.h"
@@ -40,8 +41,8 @@ static void ReportUnconvertedImages() {
 void App::RunTick() {
     if (myFatalLoadFailure) return;
     const auto now = uint32_t(SDL_GetTicks());
-    myLastTickInterval = int32_t(now - myTickStartTime);
-    myTickStartTime = now;
+    theClock.myLastTickInterval = int32_t(now - theClock.myTickStartTime);
+    theClock.myTickStartTime = now;
 
     ReportUnconvertedImages();
     ServeViewRequests();
@@ -50,35 +51,32 @@ void App::RunTick() {
     if (!ServeLoadRequest()) return;
 
     RouteKeyEvents();
-    if (++myTickCount == 10 && myIsScreenSaver) StopScreenSaverWatchdog();
+    if (++theClock.myTickCount == 10 && myIsScreenSaver) StopScreenSaverWatchdog();
     UpdateModules();
     GetAgentManager().DeliverQueuedBroadcasts();
     UpdateAgents();
     GetAgentManager().FlushRemovals();
     theWorld->DeliverMessages();
-    if (myTickCount % 20 == 19) theWorld->UpdateMusic(false);
+    if (theClock.myTickCount % 20 == 19) theWorld->UpdateMusic(false);
     AdvanceWorldClock();
     if (theSoundManager && !theWorld->paused) theSoundManager->Update();
     if (theNetwork) theNetwork->UploadHistory(theWorld->GetHistories());
     UpdateMainCamera();
 
-    myTickDurationPosition = (myTickDurationPosition + 1) % int32_t(myTickDurations.size());
-    myTickDurations[size_t(myTickDurationPosition)] = int32_t(uint32_t(SDL_GetTicks()) - myTickStartTime);
-}
-
-float App::GetPace() const {
-    const auto sum = std::accumulate(myTickDurations.begin(), myTickDurations.end(), uint32_t(0));
-    return float(sum) / 10 / float(GetTickPeriod());
+    theClock.myTickDurationPosition = (theClock.myTickDurationPosition + 1) % int32_t(theClock.myTickDurations.size());
+    theClock.myTickDurations[size_t(theClock.myTickDurationPosition)] =
+        int32_t(uint32_t(SDL_GetTicks()) - theClock.myTickStartTime);
 }
 
 // Each request is forgotten before it is served: what raises it again meanwhile is served by the next tick.
 
 void App::ServeViewRequests() {
     MainCamera& camera = GetMainCamera();
-    if (std::exchange(myDisplaySettingsErrorNextTick, false))
+    if (std::exchange(theTickRequests.myDisplaySettingsErrorNextTick, false))
         std::cerr << "myDisplaySettingsErrorNextTick" << std::endl;
-    if (std::exchange(myWindowGeometryChanged, false) && !camera.IsDisabled()) GetDisplayEngine().SaveWindowPlacement();
-    if (std::exchange(myViewResized, false)) {
+    if (std::exchange(theTickRequests.myWindowGeometryChanged, false) && !camera.IsDisabled())
+        GetDisplayEngine().SaveWindowPlacement();
+    if (std::exchange(theTickRequests.myViewResized, false)) {
         camera.UpdateViewRect();
         camera.Render(true, false);
         GetAgentManager().BroadcastEvent(ScriptEvent::WindowResized);
@@ -86,26 +84,27 @@ void App::ServeViewRequests() {
 }
 
 void App::ServeSaveRequest() {
-    if (!std::exchange(mySaveRequested, false) || theWorld->Save()) return;
+    if (!std::exchange(theTickRequests.mySaveRequested, false) || theWorld->Save()) return;
     FlightRecorder::Log(FlightRecorder::Error, "World save failed for '%s'", theWorld->name);
     // Nothing may be lost: the world stays as it is.
-    myQuitRequested = false;
-    myPendingWorldName.clear();
+    theTickRequests.myQuitRequested = false;
+    theTickRequests.myPendingWorldName.clear();
 }
 
 void App::ServeQuitRequest() {
-    if (!std::exchange(myQuitRequested, false)) return;
+    if (!std::exchange(theTickRequests.myQuitRequested, false)) return;
     FlightRecorder::Log(FlightRecorder::Shutdown, "Signalling termination...\n");
-    myTerminationSignalled = true;
+    theTickRequests.myTerminationSignalled = true;
 }
 
 // False when there is no world to go on with.
 bool App::ServeLoadRequest() {
-    return myPendingWorldName.empty() || DoLoadWorld(std::exchange(myPendingWorldName, {}));
+    return theTickRequests.myPendingWorldName.empty() ||
+           DoLoadWorld(std::exchange(theTickRequests.myPendingWorldName, {}));
 }
 
 void App::UpdateModules() {
-    for (ModuleInterface* const module : theModules) module->Update(myTickCount);
+    for (ModuleInterface* const module : theModules) module->Update(theClock.myTickCount);
 }
 
 // An agent that cannot be updated is paused, or the same would come in every tick; all others go on.
@@ -128,7 +127,7 @@ void App::UpdateAgents() {
     });
     if (!theAgentProfiler.isOn) return;
     ++theAgentProfiler.tickCount;
-    theAgentProfiler.paceSum += GetPace();
+    theAgentProfiler.paceSum += theClock.GetPace();
 }
 
 void App::AdvanceWorldClock() {
@@ -137,7 +136,7 @@ void App::AdvanceWorldClock() {
         constexpr int32_t stepsOfProperties = 13;
         if (theWorld->worldTick++ % 2 == 1)
             for (int32_t i = 0; i < stepsOfProperties; ++i) theWorld->GetMap().StepRoomProperties();
-        myWorldTime += uint64_t(myBaseTickInterval);
+        theClock.myWorldTime += uint64_t(theClock.myBaseTickInterval);
     }
     // This number stands for no tick.
     if (theWorld->worldTick == 0xFFFFFFFF) theWorld->worldTick = 0;
@@ -158,9 +157,9 @@ void App::UpdateMainCamera() {
 
 void App::StepTickInterval(bool faster) {
     constexpr int32_t steps[] = {5, 10, 20, 25, 40, 50, 75, 100, 200};
-    const auto next = faster ? std::lower_bound(std::begin(steps), std::end(steps), myWorldTickInterval)
-                             : std::upper_bound(std::begin(steps), std::end(steps), myWorldTickInterval);
+    const auto next = faster ? std::lower_bound(std::begin(steps), std::end(steps), theClock.myWorldTickInterval)
+                             : std::upper_bound(std::begin(steps), std::end(steps), theClock.myWorldTickInterval);
     if (next == (faster ? std::begin(steps) : std::end(steps))) return;
-    myWorldTickInterval = faster ? *std::prev(next) : *next;
+    theClock.myWorldTickInterval = faster ? *std::prev(next) : *next;
     GetDisplayEngine().UpdateWindowTitle();
 }

@@ -5,14 +5,15 @@
 #include <utility>
 
 #include "app/App.h"
+#include "common/Clock.h"
+#include "common/TickRequests.h"
 
 bool TickPacer::Run(double elapsed) {
-    App& app = GetApp();
-    if (app.myWorldRunning && !app.myFastestTicks) {
+    if (theClock.myWorldRunning && !theClock.myFastestTicks) {
         pending += elapsed;
         return RunDueTicks();
     }
-    if (!app.myWorldRunning && !std::exchange(app.mySingleStepRequested, false)) return false;
+    if (!theClock.myWorldRunning && !std::exchange(theClock.mySingleStepRequested, false)) return false;
     pending = 0;
     runTick();
     return true;
@@ -20,14 +21,13 @@ bool TickPacer::Run(double elapsed) {
 
 bool TickPacer::RunDueTicks() {
     constexpr uint64_t mostTime = 50'000'000;  // in nanoseconds
-    const App& app = GetApp();
-    const double period = app.GetTickPeriod();
-    const auto mostTicks = int32_t(std::max(1.0, std::ceil(4 * app.myBaseTickInterval / period)));
+    const double period = theClock.GetTickPeriod();
+    const auto mostTicks = int32_t(std::max(1.0, std::ceil(4 * theClock.myBaseTickInterval / period)));
     const uint64_t start = clock();
     int32_t count = 0;
     // A tick can stop the world or end the program.
-    while (count < mostTicks && pending >= period && clock() - start < mostTime && app.myWorldRunning &&
-           !app.myTerminationSignalled) {
+    while (count < mostTicks && pending >= period && clock() - start < mostTime && theClock.myWorldRunning &&
+           !theTickRequests.myTerminationSignalled) {
         runTick();
         pending -= period;
         ++count;

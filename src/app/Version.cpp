@@ -3,8 +3,10 @@
 #include <string_view>
 
 #include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "common/Catalogue.h"
 #include "common/Characters.h"
+#include "common/Clock.h"
 #include "common/Format.h"
 #include "display/engine/DisplayEngine.h"
 
@@ -33,13 +35,13 @@ std::string App::BuildWindowTitle() const {
         title += (isNumber ? " B" : "") + build;
     }
     if (theCatalogue.HasTag("port_number")) title += " P" + theCatalogue.GetText("port_number", 0);
-    if (myAutokill) title += " - " + theCatalogue.GetText("system_title", 2);
+    if (theAuthorSettings.myAutokill) title += " - " + theCatalogue.GetText("system_title", 2);
 
     const DisplayEngine& display = GetDisplayEngine();
     if (display.GetZoom() != 1) title += " - " + FormatPercent(display.GetZoom());
     if (display.GetInterfaceScale() != 1) title += " - UI " + FormatPercent(display.GetInterfaceScale());
-    if (myWorldTickInterval != 50) {
-        std::string speed = FormatText("%.2f", 50.0 / myWorldTickInterval);
+    if (theClock.myWorldTickInterval != 50) {
+        std::string speed = FormatText("%.2f", 50.0 / theClock.myWorldTickInterval);
         speed.erase(speed.find_last_not_of('0') + 1);
         if (speed.ends_with('.')) speed.pop_back();
         title += " - Speed " + speed + "x";

@@ -5,6 +5,7 @@
 #include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "common/Format.h"
+#include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/MapImage.h"
 #include "display/engine/DisplayEngine.h"
@@ -50,20 +51,20 @@ std::string DescribeDialect(Dialect dialect) {
     }
 }
 
-void PrintSettings(const App& app) {
+void PrintSettings() {
     DebugPrint("\n          Lantern Edition %s Configuration\n", App::GetEditionVersion());
     DebugPrint("          =================================\n");
-    DebugPrint("\n  Active dialect: %s\n\n", DescribeDialect(myDialect));
+    DebugPrint("\n  Active dialect: %s\n\n", DescribeDialect(theDialect));
     PrintRow("Setting", "Current", "Classic");
     PrintRow("-------", "-------", "-------");
     PrintSwitch("WASDScrolling", false, "N/A");
     PrintSwitch("WindowedEdgeScrolling", false, "N/A");
-    PrintKeys("ZoomKeyIn", app.myZoomInKey);
-    PrintKeys("ZoomKeyOut", app.myZoomOutKey);
-    PrintKeys("ZoomKeyReset", app.myZoomResetKey);
-    PrintKeys("SpeedKeyFaster", app.mySpeedFasterKey);
-    PrintKeys("SpeedKeySlower", app.mySpeedSlowerKey);
-    PrintKeys("SpeedKeyReset", app.mySpeedResetKey);
+    PrintKeys("ZoomKeyIn", theUserSettings.myZoomInKey);
+    PrintKeys("ZoomKeyOut", theUserSettings.myZoomOutKey);
+    PrintKeys("ZoomKeyReset", theUserSettings.myZoomResetKey);
+    PrintKeys("SpeedKeyFaster", theUserSettings.mySpeedFasterKey);
+    PrintKeys("SpeedKeySlower", theUserSettings.mySpeedSlowerKey);
+    PrintKeys("SpeedKeyReset", theUserSettings.mySpeedResetKey);
     PrintSwitch("ScreenTransitions", true, "1");
     PrintNumber("ClassicCAEmission", 0, "1");
     PrintNumber("CompatibleSaves", 0, "1");
@@ -104,7 +105,7 @@ bool App::SetUpView() {
     UserConfig().GetInteger("FullScreen", fullScreen);
     MainCamera& camera = GetMainCamera();
     camera.fullscreen = fullScreen != 0 || myIsScreenSaver || myIsPreview;
-    PrintSettings(*this);
+    PrintSettings();
     if (!StartDisplayEngine(FilePath("trans.s16", ImagesDirectory).GetFullPath(), camera.fullscreen)) return false;
 
     std::string background = "GreatOutdoors";

@@ -1,6 +1,7 @@
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
+#include "common/TickRequests.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 
@@ -10,7 +11,7 @@ void App::ToggleFullScreenView() {
     if (succeeded)
         GetAgentManager().BroadcastEvent(ScriptEvent::WindowResized);
     else
-        myDisplaySettingsErrorNextTick = true;
+        theTickRequests.myDisplaySettingsErrorNextTick = true;
 }
 
 void App::CycleFullScreenView() {

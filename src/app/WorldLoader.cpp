@@ -1,10 +1,13 @@
 #include <utility>
 
 #include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
+#include "common/TickRequests.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "platform/Threads.h"
 #include "sound/MidiPlayer.h"
 #include "sound/music/MusicManager.h"
@@ -72,7 +75,7 @@ bool App::DoLoadWorld(const std::string& name) {
     if (isLoaded) return true;
     myFatalLoadFailure = true;
     ShowErrorMessage("Failed to load world '" + name + "' - both main and backup loads failed." + problems, source);
-    myTerminationSignalled = true;
+    theTickRequests.myTerminationSignalled = true;
     return false;
 }
 
@@ -89,12 +92,12 @@ void App::ReadEngineGameVariables() {
     };
 
     if (const ZELKVar* const plane = getIfInteger("engine_plane_for_lines"))
-        myPlaneForLines = plane->GetInteger() != 0 ? plane->GetInteger() : 9998;
-    myPlayAllSoundsAtMaximumLevel = isOn("engine_playAllSoundsAtMaximumLevel");
-    mySkeletonUpdateDoubleSpeed = isOn("engine_SkeletonUpdateDoubleSpeed");
-    myUseMidiMusicSystem = isOn("engine_usemidimusicsystem");
+        theAuthorSettings.myPlaneForLines = plane->GetInteger() != 0 ? plane->GetInteger() : 9998;
+    theAuthorSettings.myPlayAllSoundsAtMaximumLevel = isOn("engine_playAllSoundsAtMaximumLevel");
+    theAuthorSettings.mySkeletonUpdateDoubleSpeed = isOn("engine_SkeletonUpdateDoubleSpeed");
+    theAuthorSettings.myUseMidiMusicSystem = isOn("engine_usemidimusicsystem");
     if (const ZELKVar* const status = getIfInteger("engine_creature_pickup_status"))
-        myCreaturePickupStatus = status->GetInteger();
-    readDistance("engine_distance_before_port_line_warns", myPortLineWarnDistance);
-    readDistance("engine_distance_before_port_line_snaps", myPortLineSnapDistance);
+        theAuthorSettings.myCreaturePickupStatus = status->GetInteger();
+    readDistance("engine_distance_before_port_line_warns", theAuthorSettings.myPortLineWarnDistance);
+    readDistance("engine_distance_before_port_line_snaps", theAuthorSettings.myPortLineSnapDistance);
 }

@@ -12,4 +12,4 @@ enum class Dialect : int32_t {
 };
 
 // That of the game which runs. Settings decide it before anything is loaded.
-inline Dialect myDialect = Dialect::Standard;
+inline Dialect theDialect = Dialect::Standard;

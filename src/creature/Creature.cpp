@@ -7,8 +7,8 @@
 
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
-#include "app/App.h"
 #include "app/input/KeyState.h"
+#include "common/AuthorSettings.h"
 #include "common/ErrorReport.h"
 #include "creature/brain/Brain.h"
 #include "creature/chemistry/Biochemistry.h"
@@ -278,7 +278,7 @@ bool Creature::PrepareForLifeStage(int32_t stage) {
 void Creature::HandlePickup(const Message& message) {
     const bool isPointer = message.from.IsAgent() && message.from.GetAgent().IsPointerAgent();
     bool isOwnAnswer = false;
-    switch (isPointer ? GetApp().myCreaturePickupStatus : 0) {
+    switch (isPointer ? theAuthorSettings.myCreaturePickupStatus : 0) {
         case 1:
             isOwnAnswer = true;
             break;

@@ -15,6 +15,7 @@
 #include "creature/faculties/SensoryFaculty.h"
 #include "creature/language/LinguisticFaculty.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "world/World.h"
 
 namespace {

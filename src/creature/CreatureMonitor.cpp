@@ -9,7 +9,7 @@
 #include <ostream>
 
 #include "agents/Agent.h"
-#include "app/App.h"
+#include "common/Clock.h"
 #include "common/Format.h"
 #include "script/compiler/DebugInfo.h"
 #include "script/compiler/MacroScript.h"
@@ -35,7 +35,7 @@ int32_t FindSourcePlace(const MacroScript& script, int32_t codeOffset) {
 }
 
 std::string DescribeTicks() {
-    return FormatText("%u|%u|", theWorld->worldTick, GetApp().myTickCount);
+    return FormatText("%u|%u|", theWorld->worldTick, theClock.myTickCount);
 }
 
 }  // namespace
@@ -102,7 +102,7 @@ void CreatureMonitor::Record(EventKind kind, const Field* fields, size_t count) 
     Event& event = ring[size_t(nextSequence - 1) % RingSize];
     event.sequence = nextSequence++;
     event.worldTick = theWorld->worldTick;
-    event.engineTick = GetApp().myTickCount;
+    event.engineTick = theClock.myTickCount;
     event.script = currentScript;
     event.kind = kind;
     event.fieldCount = uint32_t(std::min(count, MostFields));
@@ -114,7 +114,7 @@ void CreatureMonitor::AddChemicalChange(int32_t chemical, float change) {
     ChemicalTotal& total = statistics[{chemical, chemicalSource}];
     total.total += change;
     ++total.changes;
-    total.lastEngineTick = GetApp().myTickCount;
+    total.lastEngineTick = theClock.myTickCount;
 }
 
 void CreatureMonitor::ReportInstinct(const InstinctReport& report) {

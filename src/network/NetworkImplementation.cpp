@@ -2,6 +2,7 @@
 
 #include "persistence/DirectoryManager.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "script/language/LanguageAssembly.h"
 
 NetworkImplementation& GetNetworkModule() {

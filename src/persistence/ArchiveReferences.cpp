@@ -3,6 +3,7 @@
 #include "common/ErrorReport.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "platform/Threads.h"
 
 // A reference is the number of an object; the first one is followed by the object. These stand for others:

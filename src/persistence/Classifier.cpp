@@ -3,6 +3,7 @@
 #include "common/Catalogue.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 static const RegisterPersistent<Classifier> registration("Classifier");
 

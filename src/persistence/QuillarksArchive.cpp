@@ -5,6 +5,7 @@
 #include <ostream>
 
 #include "common/ErrorReport.h"
+#include "persistence/Since.h"
 #include "platform/Threads.h"
 
 namespace {
@@ -21,6 +22,9 @@ constexpr size_t enoughForOneObject = 256 * 1024;
 int32_t compressionLevel = 6;
 
 }  // namespace
+
+const int32_t QuillarksArchive::CompatibleVersion = Since::FacultyActivity;
+const int32_t QuillarksArchive::CurrentVersion = Since::Next - 1;
 
 void QuillarksArchive::SetCompressionLevel(int32_t level) {
     // The number comes from a game variable that any script can set; zlib refuses others, and no world could be saved.

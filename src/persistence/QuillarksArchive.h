@@ -22,84 +22,6 @@
 
 class QuillarksArchive;
 
-// The versions of archives, each by what came with it. An archive may be written in an older one: whoever stores
-// something more gives it a name behind the last, and writes and reads it only from that version on.
-namespace Since {
-enum : int32_t {
-    Oldest = 3,  // what is older is not read
-    OwnPixels = 13,
-    PlainCameraStart = 13,
-    SkeletalCreatures = 14,
-    Machines = 15,
-    OwnerlessFaculties = 15,
-    NetworkUsers = 16,
-    Modules = 17,
-    AnySender = 18,
-    CategoryAlgorithms = 20,
-    NamedVariables = 21,
-    Motion = 22,
-    BlockSizes = 22,
-    Reports = 23,
-    EarlyTints = 24,
-    NoMossbrookForm = 24,
-    LateState = 25,
-    AlphaValues = 25,
-    OverlaySets = 25,
-    Flipping = 26,
-    Category = 27,
-    ReportedTexts = 28,
-    Nicknames = 29,
-    NoPlayer = 30,
-    PlainCameraEnd = 31,
-    OwnPixelsMark = 32,
-    UserIds = 32,
-    CursorPosition = 33,
-    Markup = 34,
-    PresentAlpha = 34,
-    PendingOrders = 35,
-    Core = 36,
-    BrainActivity = 36,
-    CoreDisplay = 37,
-    MotorActivity = 37,
-    StringStacks = 38,
-    FacultyActivity = 39,
-    NoMossbrookOrder = 39,
-    AllProperties = 40,
-    AllRoomTypes = 41,
-    AllPixels = 42,
-    Effects = 42,
-    TextColours = 42,
-    NoBrinelingsForm = 42,
-    Overrides = 43,
-    CameraInput = 44,
-    OverlayKeys = 45,
-    OverlayFiles = 45,
-    ClothingTints = 46,
-    FloatingMark = 47,
-    OutlineWidths = 48,
-    Tints = 49,
-    Lists = 50,
-    Shaders = 51,
-    SixteenParameters = 52,
-    ShaderBleeds = 53,
-    Blobs = 54,
-    AllParameters = 55,
-    HeldMark = 56,
-    Pivots = 57,
-    ShaderEffects = 58,
-    Seams = 59,
-    CameraSizes = 60,
-    OldestFirst = 61,
-    FloorContact = 62,
-    LongSoundNames = 63,
-    PartMirrors = 64,
-    Threat = 65,
-    SoundRange = 66,
-    // New ones stand here, without a number.
-    Next,
-};
-}  // namespace Since
-
 template <typename T>
 concept PlainValue = std::is_trivially_copyable_v<T> && !std::is_pointer_v<std::remove_all_extents_t<T>> &&
                      !requires(const T& part, QuillarksArchive& archive) {
@@ -119,8 +41,9 @@ class QuillarksArchive {
         using BasicException::BasicException;
     };
 
-    static constexpr int32_t CompatibleVersion = Since::FacultyActivity;
-    static constexpr int32_t CurrentVersion = Since::Next - 1;
+    // What these are, and what came with each version, stands in Since.h.
+    static const int32_t CompatibleVersion;
+    static const int32_t CurrentVersion;
 
     // A reader. With upgrade59 a stored version 59 reads as 60.
     explicit QuillarksArchive(std::istream& input, bool upgrade59 = false);

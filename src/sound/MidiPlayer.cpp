@@ -5,8 +5,8 @@
 #include <iostream>
 #include <utility>
 
-#include "app/App.h"
 #include "common/Dialect.h"
+#include "common/UserSettings.h"
 #include "persistence/FilePath.h"
 #include "sound/SoundManager.h"
 
@@ -42,7 +42,7 @@ void MidiPlayer::SavePosition() {
 
 void MidiPlayer::Resume() {
     const std::string track = std::exchange(currentTrack, {});
-    PlayMidiFile(track, myDialect == Dialect::Standard && GetApp().myResumeSounds);
+    PlayMidiFile(track, theDialect == Dialect::Standard && theUserSettings.myResumeSounds);
 }
 
 void MidiPlayer::SetMidiMuted(bool mute) {

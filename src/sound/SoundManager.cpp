@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <span>
 
-#include "app/App.h"
 #include "app/settings/Settings.h"
+#include "common/Clock.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "sound/MidiPlayer.h"
 #include "sound/SampleCache.h"
@@ -98,7 +98,7 @@ bool SoundManager::MakeHeard(SoundChannel& channel) {
 }
 
 bool SoundManager::IsFrozen() const {
-    return GetApp().myFastestTicks && this != theMusicSoundManager.get();
+    return theClock.myFastestTicks && this != theMusicSoundManager.get();
 }
 
 // --- Sounds that play ---
@@ -192,7 +192,7 @@ void SoundManager::UpdateVolume() {
 
 void SoundManager::UpdateChannel(SoundChannel& channel) {
     const bool isFrozen = IsFrozen();
-    const bool isOver = isFrozen || (!GetApp().myFastestTicks && (!channel.GetStream() || channel.HasEnded()));
+    const bool isOver = isFrozen || (!theClock.myFastestTicks && (!channel.GetStream() || channel.HasEnded()));
     if (isOver && !channel.IsControlled()) {
         channel.Release();
         return;

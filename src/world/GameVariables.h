@@ -37,3 +37,6 @@ class GameVariables {
     std::string word;
     std::map<std::string, ZELKVar, std::less<>> variables;
 };
+
+// ZURE: they live from world to world, and end with the program.
+inline GameVariables theZureVariables{"ZURE"};

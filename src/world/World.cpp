@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
 #include "common/Catalogue.h"
 #include "common/ConfigFile.h"
 #include "common/Numbers.h"
+#include "common/TickRequests.h"
 #include "creature/genome/UniqueId.h"
 #include "creature/histories/CreatureHistories.h"
 #include "display/engine/DisplayEngine.h"
@@ -112,7 +112,7 @@ void World::ApplyWorldSettings() {
 
     const ZELKVar* const passwordVariable = gameVariables.Find("engine_password");
     if (passwordVariable && passwordVariable->IsString()) password = passwordVariable->GetString();
-    if (std::exchange(GetApp().myNextWorldPasswordSet, false)) password = GetApp().myNextWorldPassword;
+    if (std::exchange(theTickRequests.myNextWorldPasswordSet, false)) password = theTickRequests.myNextWorldPassword;
 
     QuillarksArchive::SetCompressionLevel(gameVariables.GetInteger("engine_zlib_compression"));
 }

@@ -11,6 +11,7 @@
 #include "display/images/TintManager.h"
 #include "network/ModuleInterface.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "script/machine/ZELKMachine.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "world/map/Map.h"
@@ -156,7 +157,7 @@ void World::DiscardAgents(const QuillarksArchive& archive) {
 
 bool World::ReadSections(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    const bool hasLateTints = version < Since::EarlyTints && myDialect != Dialect::Mossbrook;
+    const bool hasLateTints = version < Since::EarlyTints && theDialect != Dialect::Mossbrook;
     archive.Read(password);
     archive.Get<int32_t>();
     if (version >= Since::EarlyTints) archive.Read(tintManagers);

@@ -5,6 +5,7 @@
 #include "display/engine/DisplayEngine.h"
 #include "platform/Files.h"
 #include "script/scriptorium/ZlkInstaller.h"
+#include "world/GameVariables.h"
 #include "world/World.h"
 
 // A world is filled by the scripts of the game's bootstrap folders, each folder once. Folders that come later, with an
@@ -28,7 +29,7 @@ static std::string GetFolderPath(const std::string& folder) {
 // The user can keep what other games bring out of a world. It stays as it was when the world met them first.
 bool World::IsBootstrapDirectoryOff(int32_t directory) const {
     const std::string variable = "engine_no_auxiliary_bootstrap_" + std::to_string(directory);
-    const ZELKVar& initial = GetApp().myZureVariables.Get(variable);
+    const ZELKVar& initial = theZureVariables.Get(variable);
     int32_t isOff = initial.IsInteger() ? initial.GetInteger() : 1;
     const std::string path = GetDirectory() + variable;
     if (const auto stored = platform::ReadWholeFile(path)) {

@@ -10,6 +10,7 @@
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
+#include "common/TickRequests.h"
 #include "creature/body/BodyPartFiles.h"
 #include "display/cameras/MainCamera.h"
 #include "display/galleries/MadeImages.h"
@@ -111,7 +112,7 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     ApplyWorldSettings();
     ApplySoundSettings();
     camera.SetDrawWithoutPresenting(false);
-    GetApp().myViewResized = true;
+    theTickRequests.myViewResized = true;
     GetAgentManager().BroadcastEvent(ScriptEvent::WorldLoaded, ZELKVar(AgentHandle()));
     for (ModuleInterface* const module : theModules) module->WorldLoaded();
     camera.Refresh();

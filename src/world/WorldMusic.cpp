@@ -5,10 +5,11 @@
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "common/ConfigFile.h"
 #include "common/Dialect.h"
 #include "common/Numbers.h"
+#include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
 #include "sound/MidiPlayer.h"
 #include "sound/music/MusicManager.h"
@@ -83,7 +84,7 @@ float FeelThreateningAgents() {
 
 void World::UpdateMusic(bool isForced) {
     if (isForced) musicHoldTicks = 0;
-    if (GetApp().myUseMidiMusicSystem)
+    if (theAuthorSettings.myUseMidiMusicSystem)
         UpdateMidiTrack();
     else if (theMusicManager)
         UpdateLayeredMusic();
@@ -98,7 +99,7 @@ void World::UpdateMidiTrack() {
         if (const MetaRoom* const metaRoom = map->GetMetaRoom(metaRoomId)) track = metaRoom->musicTrack;
     }
     if (track.empty() || track == "none" || !theSoundManager) return;
-    theMidiPlayer.PlayMidiFile(track, myDialect == Dialect::Standard && GetApp().myResumeSounds);
+    theMidiPlayer.PlayMidiFile(track, theDialect == Dialect::Standard && theUserSettings.myResumeSounds);
 }
 
 void World::UpdateLayeredMusic() {
@@ -157,7 +158,7 @@ void UpdateMidiMusic() {
 
 // Then no manager knows whether the music is muted: it stands in the game's variable alone.
 static bool IsAllMusicMidi() {
-    return GetApp().myUseMidiMusicSystem && theSoundManager && !theMusicSoundManager;
+    return theAuthorSettings.myUseMidiMusicSystem && theSoundManager && !theMusicSoundManager;
 }
 
 static bool IsMidiMutedByOptions(GameVariables& variables) {
@@ -188,7 +189,7 @@ void World::ApplyMidiMute() {
 }
 
 void World::ApplySoundSettings() {
-    if (myDialect == Dialect::Mossbrook && theSoundManager) {
+    if (theDialect == Dialect::Mossbrook && theSoundManager) {
         const ZELKVar* const volume = gameVariables.Find("engine_volume");
         if (volume && volume->IsInteger() && volume->GetInteger() != 0)
             theMidiPlayer.SetCoarseVolume(volume->GetInteger());

@@ -1,7 +1,7 @@
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
-#include "app/App.h"
 #include "common/Numbers.h"
+#include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "world/map/Map.h"
@@ -9,7 +9,8 @@
 
 void World::PrepareTransition(int32_t transition) {
     MainCamera& camera = GetMainCamera();
-    if (transition < 1 || transition > 6 || !GetApp().myScreenTransitions || camera.DrawsWithoutPresenting()) return;
+    if (transition < 1 || transition > 6 || !theUserSettings.myScreenTransitions || camera.DrawsWithoutPresenting())
+        return;
     camera.Render(true, false);
     GetDisplayEngine().BeginTransition();
 }

@@ -7,6 +7,7 @@
 #include "creature/genome/GenomeSlots.h"
 #include "creature/language/Voice.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "tests/agents/AgentTest.h"
 #include "tests/persistence/ArchiveObjects.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "agents/ScriptEvents.h"
-#include "app/App.h"
+#include "common/Clock.h"
 #include "tests/script/ScriptTest.h"
 #include "tests/world/WorldTest.h"
 
@@ -22,7 +22,7 @@ class AgentTest : public WorldTest {
     // As the program does it every tick.
     static void Update(Agent& updated) {
         const AgentHandle held = updated.GetSelfHandle();
-        ++GetApp().myTickCount;
+        ++theClock.myTickCount;
         if (updated.running && !updated.halted) updated.Update();
         if (updated.halted) GetAgentManager().KillAgent(held);
     }

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "common/Catalogue.h"
 #include "tests/agents/AgentTest.h"
 
@@ -32,9 +32,9 @@ TEST_F(ScriptErrorReport, TellsWhatFailedWhere) {
 }
 
 TEST_F(ScriptErrorReport, AsksNobodyWithAutoKill) {
-    GetApp().myAutokill = true;
+    theAuthorSettings.myAutokill = true;
     const std::string shown = Fail();
-    GetApp().myAutokill = false;
+    theAuthorSettings.myAutokill = false;
     EXPECT_EQ(shown, "");
     EXPECT_FALSE(handle.IsValid());
 }

@@ -16,7 +16,7 @@ class TextParts : public PartTest {
   protected:
     TextParts() { text.format = {0, 0, 0, 0, 0, 0, 0}; }
     ~TextParts() override {
-        myDialect = Dialect::Standard;
+        theDialect = Dialect::Standard;
         ClearTintedGalleries();
     }
     std::unique_ptr<UIFixedText> Make(const TextColour& colour = {}) const {
@@ -113,9 +113,9 @@ TEST_F(TextParts, KeepTheirColoursInArchives) {
     EXPECT_EQ(copy->GetText(), "ab");
     EXPECT_EQ(copy->format.justification, 7);
     const std::unique_ptr<UIFixedText> old = Store(*red, QuillarksArchive::CompatibleVersion);
-    myDialect = Dialect::Brinelings;
+    theDialect = Dialect::Brinelings;
     const std::unique_ptr<UIFixedText> oldColour = Store(*red, QuillarksArchive::CompatibleVersion);
-    myDialect = Dialect::Standard;
+    theDialect = Dialect::Standard;
     EXPECT_TRUE(red->NeedsExtendedFormat());
     EXPECT_FALSE(text.NeedsExtendedFormat());
     const uint16_t colour = getPixel(*red);

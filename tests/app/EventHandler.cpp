@@ -7,6 +7,9 @@
 
 #include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "common/Clock.h"
+#include "common/TickRequests.h"
+#include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "world/World.h"
@@ -24,9 +27,9 @@ class EventHandling : public testing::Test {
         Hold({});
         theWorld.reset();
         theInputQueue.Clear();
-        app.myWorldTickInterval = 50;
-        app.myWorldRunning = true;
-        app.mySingleStepRequested = app.myTerminationSignalled = app.myViewResized = false;
+        theClock.myWorldTickInterval = 50;
+        theClock.myWorldRunning = true;
+        theClock.mySingleStepRequested = theTickRequests.myTerminationSignalled = theTickRequests.myViewResized = false;
         GetDisplayEngine().SetZoom(1);
         GetMainCamera().SetDisabled(true);
         SDL_Quit();
@@ -106,7 +109,7 @@ TEST_F(EventHandling, ClosingTheWindowIsEscape) {
     HandleEvent(event);
     EXPECT_EQ(theInputQueue.GetKinds(), RawKeyDown | RawTranslatedChar | RawKeyUp);
     EXPECT_EQ(TakeEvents(), "1:27 64:27 2:27");
-    EXPECT_FALSE(app.myTerminationSignalled);
+    EXPECT_FALSE(theTickRequests.myTerminationSignalled);
 }
 
 TEST_F(EventHandling, ControlKeysChangeTheSpeedInSteps) {
@@ -117,27 +120,27 @@ TEST_F(EventHandling, ControlKeysChangeTheSpeedInSteps) {
         int32_t slower;
     };
     for (const Case& test : {Case{50, 40, 75}, {5, 5, 10}, {200, 100, 200}, {7, 5, 10}, {1000, 200, 1000}, {3, 3, 5}}) {
-        app.myWorldTickInterval = test.before;
+        theClock.myWorldTickInterval = test.before;
         Press(SDL_SCANCODE_PAGEUP);
         Press(SDL_SCANCODE_PAGEUP, true);
-        EXPECT_EQ(app.myWorldTickInterval, test.faster) << test.before;
-        app.myWorldTickInterval = test.before;
+        EXPECT_EQ(theClock.myWorldTickInterval, test.faster) << test.before;
+        theClock.myWorldTickInterval = test.before;
         Press(SDL_SCANCODE_PAGEDOWN);
-        EXPECT_EQ(app.myWorldTickInterval, test.slower) << test.before;
+        EXPECT_EQ(theClock.myWorldTickInterval, test.slower) << test.before;
         Press(SDL_SCANCODE_HOME, true);
-        EXPECT_EQ(app.myWorldTickInterval, 50);
+        EXPECT_EQ(theClock.myWorldTickInterval, 50);
     }
     EXPECT_EQ(TakeEvents(), "");
 
     // A key that was chosen for it replaces the usual one.
-    app.mySpeedFasterKey = {'Q', 0, 0};
+    theUserSettings.mySpeedFasterKey = {'Q', 0, 0};
     Press(SDL_SCANCODE_Q);
-    EXPECT_EQ(app.myWorldTickInterval, 40);
+    EXPECT_EQ(theClock.myWorldTickInterval, 40);
     EXPECT_EQ(TakeEvents(), "");
     Press(SDL_SCANCODE_PAGEUP);
-    EXPECT_EQ(app.myWorldTickInterval, 40);
+    EXPECT_EQ(theClock.myWorldTickInterval, 40);
     EXPECT_EQ(TakeEvents(), "1:33");
-    app.mySpeedFasterKey = {33, 0, 0};
+    theUserSettings.mySpeedFasterKey = {33, 0, 0};
 }
 
 TEST_F(EventHandling, ZoomsByKeysAndWheel) {
@@ -182,21 +185,21 @@ TEST_F(EventHandling, PauseKeyEndsTheProgramOrStopsTheWorld) {
     const auto press = [&](std::initializer_list<SDL_Keymod> keys) {
         Hold(keys);
         Press(SDL_SCANCODE_PAUSE);
-        return std::exchange(app.myTerminationSignalled, false);
+        return std::exchange(theTickRequests.myTerminationSignalled, false);
     };
     EXPECT_FALSE(press({}));
     EXPECT_TRUE(press({SDL_KMOD_RALT}));
     EXPECT_TRUE(press({SDL_KMOD_LCTRL, SDL_KMOD_RSHIFT}));
     theWorld->gameVariables.Get("engine_debug_keys").SetInteger(0);
     EXPECT_FALSE(press({SDL_KMOD_LSHIFT}));
-    EXPECT_TRUE(app.myWorldRunning);
+    EXPECT_TRUE(theClock.myWorldRunning);
     theWorld->gameVariables.Get("engine_debug_keys").SetInteger(1);
     Press(SDL_SCANCODE_SPACE);
-    EXPECT_FALSE(app.mySingleStepRequested);
+    EXPECT_FALSE(theClock.mySingleStepRequested);
     EXPECT_FALSE(press({SDL_KMOD_LSHIFT}));
-    EXPECT_FALSE(app.myWorldRunning);
+    EXPECT_FALSE(theClock.myWorldRunning);
     Press(SDL_SCANCODE_SPACE);
-    EXPECT_TRUE(app.mySingleStepRequested);
+    EXPECT_TRUE(theClock.mySingleStepRequested);
 }
 
 TEST_F(EventHandling, KnowsWhereTheMouseIsHoweverOftenTheViewIsZoomed) {

@@ -48,7 +48,7 @@ class OwnSettings {
             new (config) ConfigFile;
         }
         GetApp().myGameName.clear();
-        myDialect = Dialect::Standard;
+        theDialect = Dialect::Standard;
     }
 
     TestFolder folder;

@@ -101,7 +101,7 @@ TEST_F(SettingsTest, KnowsTheDialectOfEachGame) {
         own.Write("machine.cfg", settings);
         own.Write("user.cfg");
         ASSERT_TRUE(app.LoadConfiguration());
-        EXPECT_EQ(myDialect, dialect) << settings;
+        EXPECT_EQ(theDialect, dialect) << settings;
         EXPECT_EQ(own.Read("user.cfg"), dialect == Dialect::Brinelings ? "LockResolution 1\r\n" : "") << settings;
     }
 }

@@ -5,6 +5,8 @@
 #include "agents/manager/AgentProfiler.h"
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
+#include "common/AuthorSettings.h"
+#include "common/Clock.h"
 #include "network/ModuleInterface.h"
 #include "tests/world/WorldTest.h"
 
@@ -118,15 +120,15 @@ TEST_F(TickTest, GoesOnWhenAnAgentFails) {
 TEST_F(TickTest, StopsTheClockOfAPausedWorldOnly) {
     Add("agent");
     theWorld->worldTick = 7;
-    EXPECT_EQ(app.myLastTickInterval, -1);
+    EXPECT_EQ(theClock.myLastTickInterval, -1);
     Tick();
     EXPECT_EQ(theWorld->worldTick, 8u);
-    EXPECT_EQ(app.myWorldTime, 50u);
+    EXPECT_EQ(theClock.myWorldTime, 50u);
     theWorld->paused = true;
     EXPECT_THAT(Tick(), ElementsAre("agent"));
     EXPECT_EQ(theWorld->worldTick, 8u);
-    EXPECT_EQ(app.myWorldTime, 50u);
-    EXPECT_EQ(app.myTickCount, 2u);
+    EXPECT_EQ(theClock.myWorldTime, 50u);
+    EXPECT_EQ(theClock.myTickCount, 2u);
     theWorld->paused = false;
     theWorld->worldTick = 0xFFFFFFFE;
     Tick();
@@ -134,13 +136,13 @@ TEST_F(TickTest, StopsTheClockOfAPausedWorldOnly) {
 }
 
 TEST_F(TickTest, MeasuresPaceAndAgents) {
-    EXPECT_FLOAT_EQ(app.GetPace(), 0.9f);
+    EXPECT_FLOAT_EQ(theClock.GetPace(), 0.9f);
     WatchedAgent& agent = Add("agent");
     Tick();
     EXPECT_EQ(agent.profileCount, 0);
     theAgentProfiler = {.isOn = true};
-    app.myTickDurations.fill(100);
-    app.myWorldTickInterval = 25;
+    theClock.myTickDurations.fill(100);
+    theClock.myWorldTickInterval = 25;
     Tick();
     EXPECT_EQ(agent.profileCount, 1);
     EXPECT_GT(agent.profileTime, 0u);
@@ -153,7 +155,7 @@ TEST_F(TickTest, DoesNothingWithoutAWorldToGoOnWith) {
     Add("agent");
     app.myFatalLoadFailure = true;
     EXPECT_THAT(Tick(), ElementsAre());
-    EXPECT_EQ(app.myTickCount, 0u);
+    EXPECT_EQ(theClock.myTickCount, 0u);
 }
 
 TEST_F(TickTest, TakesUpWhatTheWorldSaysAboutTheProgram) {
@@ -161,20 +163,20 @@ TEST_F(TickTest, TakesUpWhatTheWorldSaysAboutTheProgram) {
     const auto read = [&] { app.ReadEngineGameVariables(); };
     variables.Delete("engine_plane_for_lines");
     read();
-    EXPECT_EQ(app.myPlaneForLines, 9998);
+    EXPECT_EQ(theAuthorSettings.myPlaneForLines, 9998);
     variables.Get("engine_plane_for_lines").SetInteger(5);
     variables.Get("engine_playAllSoundsAtMaximumLevel").SetFloat(1.5f);
     variables.Get("engine_SkeletonUpdateDoubleSpeed").SetFloat(0.5f);
     variables.Get("engine_distance_before_port_line_warns").SetFloat(100);
     read();
-    EXPECT_EQ(app.myPlaneForLines, 5);
-    EXPECT_TRUE(app.myPlayAllSoundsAtMaximumLevel);
-    EXPECT_FALSE(app.mySkeletonUpdateDoubleSpeed);
-    EXPECT_EQ(app.myPortLineWarnDistance, 100);
+    EXPECT_EQ(theAuthorSettings.myPlaneForLines, 5);
+    EXPECT_TRUE(theAuthorSettings.myPlayAllSoundsAtMaximumLevel);
+    EXPECT_FALSE(theAuthorSettings.mySkeletonUpdateDoubleSpeed);
+    EXPECT_EQ(theAuthorSettings.myPortLineWarnDistance, 100);
     // Values of another kind mean nothing.
     variables.Get("engine_plane_for_lines").SetFloat(3.7f);
     variables.Get("engine_distance_before_port_line_warns").SetInteger(200);
     read();
-    EXPECT_EQ(app.myPlaneForLines, 5);
-    EXPECT_EQ(app.myPortLineWarnDistance, 100);
+    EXPECT_EQ(theAuthorSettings.myPlaneForLines, 5);
+    EXPECT_EQ(theAuthorSettings.myPortLineWarnDistance, 100);
 }

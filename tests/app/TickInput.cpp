@@ -5,6 +5,8 @@
 #include "app/App.h"
 #include "app/input/InputQueue.h"
 #include "app/input/KeyCodes.h"
+#include "common/AuthorSettings.h"
+#include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
 #include "tests/world/WorldTest.h"
 #include "world/map/Map.h"
@@ -59,7 +61,7 @@ TEST_F(TickInput, LettersThatScrollAreNotTyped) {
         return std::exchange(notepad.text, {});
     };
     EXPECT_EQ(type(), "weA%&") << "the arrow keys have the numbers of other characters";
-    app.myScrollKeys = {'A', 'D', 'W', 'S'};
+    theUserSettings.myScrollKeys = {'A', 'D', 'W', 'S'};
     EXPECT_EQ(type(), "e%&");
     notepad.lettersScroll = false;
     EXPECT_EQ(type(), "weA%&");
@@ -74,16 +76,16 @@ TEST_F(TickInput, KeysForAuthorsNeedTheWorldsConsent) {
     theWorld->gameVariables.Get("engine_debug_keys") = ZELKVar(0);
 
     Press(Keypad0 + 3);
-    EXPECT_EQ(app.myPermissionHighlight, 0u);
+    EXPECT_EQ(theAuthorSettings.myPermissionHighlight, 0u);
     theWorld->gameVariables.Get("engine_debug_keys") = ZELKVar(1);
     Press(Keypad0 + 3);
-    EXPECT_EQ(app.myPermissionHighlight, 8u);
+    EXPECT_EQ(theAuthorSettings.myPermissionHighlight, 8u);
     Press(PageDownKey);
     EXPECT_EQ(map.GetCurrentMetaRoomId(), 1) << "without Shift";
 
     HoldShift(true);
     Press(Keypad0 + 6);
-    EXPECT_EQ(app.myPermissionHighlight, 8u);
+    EXPECT_EQ(theAuthorSettings.myPermissionHighlight, 8u);
     for (const auto& [key, expected] :
          {std::pair(PageDownKey, 3), {PageUpKey, 1}, {PageUpKey, 0}, {PageUpKey, 3}, {PageDownKey, 0}}) {
         Press(key);
@@ -94,11 +96,11 @@ TEST_F(TickInput, KeysForAuthorsNeedTheWorldsConsent) {
     Press(PageUpKey);
     EXPECT_EQ(map.GetCurrentMetaRoomId(), 1);
     Press(DeleteKey);
-    EXPECT_TRUE(app.myShowAttentionHighlight);
+    EXPECT_TRUE(theAuthorSettings.myShowAttentionHighlight);
 
     HoldShift(false);
     Press(Keypad0 + 6);
-    EXPECT_EQ(app.myPermissionHighlight, 0u);
+    EXPECT_EQ(theAuthorSettings.myPermissionHighlight, 0u);
 }
 
 }  // namespace

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "app/App.h"
+#include "common/Clock.h"
+#include "common/TickRequests.h"
 
 namespace {
 
@@ -33,9 +35,9 @@ class TickPacing : public testing::Test {
 
   private:
     void Reset() {
-        app.myBaseTickInterval = app.myWorldTickInterval = 50;
-        app.myWorldRunning = true;
-        app.mySingleStepRequested = app.myFastestTicks = app.myTerminationSignalled = false;
+        theClock.myBaseTickInterval = theClock.myWorldTickInterval = 50;
+        theClock.myWorldRunning = true;
+        theClock.mySingleStepRequested = theClock.myFastestTicks = theTickRequests.myTerminationSignalled = false;
     }
 };
 
@@ -58,7 +60,7 @@ TEST_F(TickPacing, DropsWhatAStallHasLeftOver) {
     const Case cases[] = {
         {50, 200, 4, 50}, {50, 1020, 4, 30}, {100, 1000, 2, 100}, {5, 1000, 40, 5}, {200, 990, 1, 10}};
     for (const Case& test : cases) {
-        app.myWorldTickInterval = test.interval;
+        theClock.myWorldTickInterval = test.interval;
         EXPECT_EQ(Run(test.stall), test.ticks) << test.interval;
         EXPECT_EQ(Run(test.rest - 1), 0) << test.interval;
         EXPECT_EQ(Run(1), 1) << test.interval;
@@ -76,28 +78,28 @@ TEST_F(TickPacing, LeavesTimeForInputWhenTicksAreSlow) {
 }
 
 TEST_F(TickPacing, StopsWhenATickStopsTheWorldOrEndsTheProgram) {
-    duringTick = [&] { app.myWorldRunning = false; };
+    duringTick = [&] { theClock.myWorldRunning = false; };
     EXPECT_EQ(Run(200), 1);
     EXPECT_EQ(Run(200), 0);
-    app.myWorldRunning = true;
-    duringTick = [&] { app.myTerminationSignalled = true; };
+    theClock.myWorldRunning = true;
+    duringTick = [&] { theTickRequests.myTerminationSignalled = true; };
     EXPECT_EQ(Run(200), 1);
     EXPECT_EQ(Run(200), 0);
 }
 
 TEST_F(TickPacing, StepsOneTickAtATime) {
-    app.myWorldRunning = false;
-    app.mySingleStepRequested = true;
+    theClock.myWorldRunning = false;
+    theClock.mySingleStepRequested = true;
     EXPECT_EQ(Run(10), 1);
     EXPECT_EQ(Run(500), 0);
-    app.myWorldRunning = true;
+    theClock.myWorldRunning = true;
     EXPECT_EQ(Run(49), 0);
     EXPECT_EQ(Run(1), 1);
 }
 
 TEST_F(TickPacing, RunsAsFastAsItCanWhenAsked) {
-    app.myFastestTicks = true;
+    theClock.myFastestTicks = true;
     for (int pass = 0; pass < 5; ++pass) EXPECT_EQ(Run(0.01), 1);
-    app.myWorldRunning = false;
+    theClock.myWorldRunning = false;
     EXPECT_EQ(Run(100), 0);
 }

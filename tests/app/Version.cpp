@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "common/AuthorSettings.h"
 #include "common/Catalogue.h"
+#include "common/Clock.h"
 #include "display/engine/DisplayEngine.h"
 #include "tests/app/OwnSettings.h"
 
@@ -13,11 +15,11 @@ TEST(WindowTitle, SaysWhatIsUnusual) {
     EXPECT_EQ(app.BuildWindowTitle(), "Engine 2.296 (LX 7.16)");
 
     app.myGameName = "Meadow";
-    app.myAutokill = true;
+    theAuthorSettings.myAutokill = true;
     theCatalogue.ReadText("TAG \"build_number\" \"0123\" TAG \"port_number\" \"7\"", "");
     EXPECT_EQ(app.BuildWindowTitle(), "Meadow - Engine 2.296 (LX 7.16) B0123 P7 - halts");
     theCatalogue.ReadText("TAG OVERRIDE \"build_number\" \" beta\"", "");
-    app.myAutokill = false;
+    theAuthorSettings.myAutokill = false;
     EXPECT_EQ(app.BuildWindowTitle(), "Meadow - Engine 2.296 (LX 7.16) beta P7");
 
     theCatalogue.Clear();
@@ -25,10 +27,10 @@ TEST(WindowTitle, SaysWhatIsUnusual) {
     const std::string plain = app.BuildWindowTitle();
     const std::pair<int32_t, std::string> speeds[] = {{25, "2"}, {40, "1.25"}, {100, "0.5"}, {200, "0.25"}, {5, "10"}};
     for (const auto& [interval, speed] : speeds) {
-        app.myWorldTickInterval = interval;
+        theClock.myWorldTickInterval = interval;
         EXPECT_EQ(app.BuildWindowTitle(), plain + " - Speed " + speed + "x");
     }
-    app.myWorldTickInterval = 50;
+    theClock.myWorldTickInterval = 50;
     display.SetInterfaceScale(0.75f);
     EXPECT_EQ(app.BuildWindowTitle(), plain + " - UI 75%");
     display.SetInterfaceScale(1);

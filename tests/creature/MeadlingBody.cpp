@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "common/Clock.h"
 #include "creature/body/SkeletalCreature.h"
 #include "creature/faculties/MotorFaculty.h"
 #include "platform/Process.h"
@@ -122,7 +123,7 @@ TEST_F(MeadlingBody, GrowsAmongManyOthersOfItsAge) {
     };
     EXPECT_TRUE(std::ranges::all_of(crowd, isYoung));
     for (int tick = 0; tick < 3000 && std::ranges::any_of(crowd, isYoung); ++tick) {
-        ++GetApp().myTickCount;
+        ++theClock.myTickCount;
         for (const AgentHandle& meadling : crowd) meadling.AsAgent().Update();
     }
     EXPECT_TRUE(std::ranges::none_of(crowd, isYoung));

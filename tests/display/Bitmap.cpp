@@ -9,6 +9,7 @@
 #include "display/images/PngCodec.h"
 #include "display/images/TintManager.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "tests/display/ImagePixels.h"
 
 using testing::ElementsAre;

@@ -6,6 +6,7 @@
 
 #include "common/Dialect.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "tests/display/CameraTest.h"
 #include "tests/persistence/ArchiveObjects.h"
 
@@ -13,7 +14,7 @@ namespace {
 
 class CameraArchive : public CameraTest {
   protected:
-    ~CameraArchive() override { myDialect = Dialect::Standard; }
+    ~CameraArchive() override { theDialect = Dialect::Standard; }
 
     // Written and read, with a number behind it that shows whether both took the same bytes.
     static void Store(const Camera& from, Camera& to, int32_t version) {
@@ -33,7 +34,7 @@ TEST_F(CameraArchive, KeepsTheView) {
     Show(plain, {150, 2200});
     camera.SetInputEnabled(false);
     for (const Dialect dialect : {Dialect::Standard, Dialect::Brinelings}) {
-        myDialect = dialect;
+        theDialect = dialect;
         const int32_t versions[] = {QuillarksArchive::CompatibleVersion, Since::NoBrinelingsForm, Since::CameraInput,
                                     Since::CameraSizes, QuillarksArchive::CurrentVersion};
         for (const int32_t version : versions) {

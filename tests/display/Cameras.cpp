@@ -3,8 +3,10 @@
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "common/UserSettings.h"
 #include "display/cameras/RemoteCamera.h"
 #include "tests/display/CameraTest.h"
+#include "world/GameVariables.h"
 
 using testing::ElementsAre;
 
@@ -133,10 +135,9 @@ TEST_F(Cameras, ScrollWhenThePointerIsAtAnEdge) {
     game.Write("Images/hand.s16", MakeSpriteFile(1, {MakePlainImage(8, std::vector<uint16_t>(64, 5))}));
     DirectoryManager::ReadFromConfigurationFiles();
     GetAgentManager().CreatePointer();
-    App& app = GetApp();
-    app.myWindowedEdgeScrolling = true;
+    theUserSettings.myWindowedEdgeScrolling = true;
     for (const char side : {'l', 'r', 't', 'b'})
-        app.myZureVariables.Get(std::string("engine_nudge_border_") + side).SetInteger(2);
+        theZureVariables.Get(std::string("engine_nudge_border_") + side).SetInteger(2);
     // The last pixels of the view are 399 and 299.
     const std::pair<Point, Point> cases[] = {{{0, 150}, {-1, 0}},  {{399, 150}, {1, 0}}, {{200, 0}, {0, -1}},
                                              {{200, 299}, {0, 1}}, {{397, 296}, {0, 0}}, {{399, 299}, {1, 1}}};
@@ -150,8 +151,8 @@ TEST_F(Cameras, ScrollWhenThePointerIsAtAnEdge) {
         EXPECT_EQ(camera.GetPosition(), (Point{300 + distance.x, 2100 + distance.y})) << mouse.x << " " << mouse.y;
     }
     theInputQueue.Clear();
-    app.myWindowedEdgeScrolling = false;
-    app.myZureVariables = GameVariables("ZURE");
+    theUserSettings.myWindowedEdgeScrolling = false;
+    theZureVariables = GameVariables("ZURE");
 }
 
 TEST_F(Cameras, ScrollFasterFromTickToTick) {

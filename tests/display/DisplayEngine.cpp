@@ -9,6 +9,7 @@
 
 #include "common/ConfigFile.h"
 #include "display/engine/DisplayHooks.h"
+#include "display/engine/DrawOptions.h"
 #include "display/engine/SceneView.h"
 #include "display/images/Bitmap.h"
 #include "display/images/CompressedBitmap.h"

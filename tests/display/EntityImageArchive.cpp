@@ -12,6 +12,7 @@
 #include "display/images/SpriteFileWriter.h"
 #include "display/scene/Sprite.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "platform/Files.h"
 #include "tests/display/SpriteBytes.h"
 #include "tests/Support.h"
@@ -23,7 +24,7 @@ namespace {
 class EntityImageArchive : public testing::Test {
   protected:
     EntityImageArchive() { LoadEngineCatalogue(); }
-    ~EntityImageArchive() override { myDialect = Dialect::Standard; }
+    ~EntityImageArchive() override { theDialect = Dialect::Standard; }
 
     // The n-th image is n + 1 pixels wide and has the colour n + 1.
     FilePath WriteSprites(const std::string& name, uint16_t count = 8) const {
@@ -142,7 +143,7 @@ TEST_F(EntityImageArchive, OutlivesAScaleThatIsNoNumber) {
 
 TEST_F(EntityImageArchive, ReadsWhatItWritesInEveryVersionAndDialect) {
     for (const Dialect dialect : {Dialect::Standard, Dialect::Mossbrook, Dialect::Brinelings}) {
-        myDialect = dialect;
+        theDialect = dialect;
         const FilePath sprites = WriteSprites("door.s16");
         EntityImage image(sprites, 0, 0, {}, 1, 0);
         image.SetStretch({20, 10}, true);
@@ -252,7 +253,7 @@ TEST_F(EntityImageArchive, ReadsOldRecords) {
 
 // They had one effect for each image, by its number.
 TEST_F(EntityImageArchive, KeepsTheTransparencyOfBrinelings) {
-    myDialect = Dialect::Brinelings;
+    theDialect = Dialect::Brinelings;
     std::stringstream stream;
     QuillarksArchive writer(stream, Since::PresentAlpha);
     WriteOldRecord(writer, WriteSprites("door.s16"), true);

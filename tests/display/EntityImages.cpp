@@ -15,7 +15,7 @@ namespace {
 class EntityImages : public testing::Test {
   protected:
     EntityImages() { LoadEngineCatalogue(); }
-    ~EntityImages() override { myDialect = Dialect::Standard; }
+    ~EntityImages() override { theDialect = Dialect::Standard; }
 
     // Images of one colour each; the n-th is 10 + n pixels wide and 4 high.
     FilePath WriteSprites(const std::string& name, uint16_t count) const {
@@ -61,7 +61,7 @@ TEST_F(EntityImages, ShowPosesOfTheirOwnPartOfAGallery) {
     EXPECT_EQ(image.currentImage, 6u);
     EXPECT_EQ(image.GetBaseImage(), 2u);
 
-    myDialect = Dialect::Mossbrook;
+    theDialect = Dialect::Mossbrook;
     EXPECT_TRUE(image.SetBase(50));
     EXPECT_TRUE(image.ShowPose(2));
     EXPECT_EQ(image.imageSize, (Size{10, 4}));

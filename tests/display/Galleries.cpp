@@ -15,6 +15,7 @@
 #include "display/images/SpriteFileReader.h"
 #include "display/images/TintManager.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "platform/Files.h"
 #include "tests/display/ImagePixels.h"
 
@@ -209,9 +210,9 @@ TEST_F(Galleries, ReportWhatCannotBeShown) {
 TEST_F(Galleries, ChooseAnImageByDialect) {
     Gallery gallery({.name = folder.Write("a.s16", MakeSpriteFile(1, {MakePlainImage(3, storedBlob)}))});
     EXPECT_EQ(GetFault([&] { gallery.GetBitmap(1); }), "There is no image with this number");
-    myDialect = Dialect::Mossbrook;
+    theDialect = Dialect::Mossbrook;
     EXPECT_EQ(gallery.GetBitmap(1), gallery.GetBitmap(0));
-    myDialect = Dialect::Standard;
+    theDialect = Dialect::Standard;
     const auto shown = gallery.GetBitmap(0);
     gallery.Discard();
     EXPECT_EQ(gallery.name, folder / "a.s16.bollocksed");

@@ -1,3 +1,4 @@
+#include "display/engine/DrawOptions.h"
 #include "tests/display/RendererTest.h"
 
 namespace {

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "display/engine/DrawOptions.h"
 #include "display/engine/SceneView.h"
 #include "display/images/Bitmap.h"
 #include "display/renderer/SDLDisplayEngine.h"

@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include "display/engine/DrawOptions.h"
 #include "display/engine/EngineSelection.h"
 #include "tests/display/RendererTest.h"
 

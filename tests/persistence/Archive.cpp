@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "common/ErrorReport.h"
+#include "persistence/Since.h"
 #include "tests/persistence/ArchiveObjects.h"
 #include "tests/Support.h"
 

@@ -4,6 +4,7 @@
 
 #include "agents/AgentTransfer.h"
 #include "common/ErrorReport.h"
+#include "persistence/Since.h"
 #include "platform/Threads.h"
 #include "tests/persistence/ArchiveObjects.h"
 #include "tests/Support.h"

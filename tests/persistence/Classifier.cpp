@@ -6,6 +6,7 @@
 
 #include "common/Catalogue.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 

@@ -10,7 +10,7 @@ namespace {
 
 class AppearanceWords : public SkeletonTest {
   protected:
-    ~AppearanceWords() override { myDialect = Dialect::Standard; }
+    ~AppearanceWords() override { theDialect = Dialect::Standard; }
 
     SkeletalCreature& creature = MakeSkeleton();
 };
@@ -32,7 +32,7 @@ TEST_F(AppearanceWords, DressParts) {
                         {"dyed 2 1 0 3 outv body 2", "0"},
                         {"dyed 2 -1 0 3 outv body 2", Fail(RunError::OutOfRange) + "0"},
                         {"targ null outv wear 1 1", Fail(RunError::NoTarget)}});
-    myDialect = Dialect::Mossbrook;
+    theDialect = Dialect::Mossbrook;
     EXPECT_EQ(Ask(creature, "wear 1 1 4"), "[WEAR: costume layer 4 out of range (-1 for all layers, or 0..3)]");
     EXPECT_EQ(Ask(creature, "body 1 -2"), "[BODY: costume layer -2 out of range (-1 for all layers, or 0..3)]");
     EXPECT_EQ(Ask(creature, "dyed 1 1 1 -1"), "");

@@ -55,9 +55,9 @@ TEST_F(AttributeWords, PermitOnlyWhatHasAScript) {
     CheckFor(handle, {{"bhvr 33 outv bhvr", "33"},
                       {"bhvr 3 outv bhvr", Fail(RunError::NoScriptToPermit, 3) + "33"},
                       {"bhvr 4 bhvr 16", Fail(RunError::NoScriptToPermit, 4) + Fail(RunError::NoScriptToPermit, 16)}});
-    myDialect = Dialect::Mossbrook;
+    theDialect = Dialect::Mossbrook;
     EXPECT_EQ(Ask(handle, "bhvr 3 outv bhvr"), "3");
-    myDialect = Dialect::Standard;
+    theDialect = Dialect::Standard;
 }
 
 TEST_F(AttributeWords, WakeWhatGravityPulls) {

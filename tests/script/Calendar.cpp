@@ -1,4 +1,4 @@
-#include "app/App.h"
+#include "common/Clock.h"
 #include "tests/script/ScriptTest.h"
 #include "world/World.h"
 
@@ -9,7 +9,7 @@ class Calendar : public ScriptTest {
     Calendar() { theWorld = std::make_unique<World>(); }
     ~Calendar() override {
         theWorld.reset();
-        GetApp().myBaseTickInterval = 50;
+        theClock.myBaseTickInterval = 50;
     }
 
     // Part of the day, day of the season, season and year.
@@ -38,9 +38,9 @@ TEST_F(Calendar, CountsTicksOfTheWorld) {
 }
 
 TEST_F(Calendar, StandsStillWhenItsLengthsMakeNoSense) {
-    GetApp().myBaseTickInterval = 1001;
+    theClock.myBaseTickInterval = 1001;
     EXPECT_EQ(GetDate(100000), "0 0 0 0");
-    GetApp().myBaseTickInterval = 50;
+    theClock.myBaseTickInterval = 50;
     theWorld->lengthOfSeasonInDays = 0;
     theWorld->numberOfSeasons = 0;
     theWorld->daysInYear = 0;

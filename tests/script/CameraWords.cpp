@@ -1,4 +1,4 @@
-#include "app/App.h"
+#include "common/TickRequests.h"
 #include "display/cameras/MapImage.h"
 #include "display/cameras/RemoteCamera.h"
 #include "tests/display/CameraTest.h"
@@ -90,5 +90,5 @@ TEST_F(CameraWords, ChangeTheScreen) {
     Check({{"efoo 1 300 -5 128 outv efoo efoo 2 1 1 1 outv efoo efoo 7 0 0 0 outv efoo efoo 0 1 2 3 outv efoo", "1210"},
            {"outv wdow wdow wdow outs modu", "0OriginalDisplay SDL (no modules)"}});
     EXPECT_EQ(GetDisplayEngine().cameraTint.blue, 3);
-    EXPECT_TRUE(std::exchange(GetApp().myToggleFullScreenRequested, false));
+    EXPECT_TRUE(std::exchange(theTickRequests.myToggleFullScreenRequested, false));
 }

@@ -83,7 +83,7 @@ TEST_F(Conditions, LeaveOutWhatNoLongerMatters) {
                  {1, Dialect::Mossbrook, true}};
     for (const auto& each : cases) {
         ZELKMachine::shortCircuitMode = each.mode;
-        myDialect = each.dialect;
+        theDialect = each.dialect;
         int32_t evaluated = 0;
         event = [&](ZELKMachine&) { ++evaluated; };
         EXPECT_EQ(Evaluate("1 eq 2 and testvalue eq 1 and testvalue eq 1"), "false");
@@ -92,5 +92,5 @@ TEST_F(Conditions, LeaveOutWhatNoLongerMatters) {
         EXPECT_EQ(evaluated, each.endsEarly ? 0 : 4);
     }
     ZELKMachine::shortCircuitMode = -1;
-    myDialect = Dialect::Standard;
+    theDialect = Dialect::Standard;
 }

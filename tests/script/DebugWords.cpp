@@ -3,7 +3,9 @@
 #include "agents/manager/AgentProfiler.h"
 #include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "common/AuthorSettings.h"
 #include "common/Catalogue.h"
+#include "common/Clock.h"
 #include "creature/Creature.h"
 #include "tests/agents/AgentTest.h"
 
@@ -19,8 +21,8 @@ namespace {
 class DebugWords : public AgentTest {
   protected:
     ~DebugWords() override {
-        GetApp().myWorldRunning = true;
-        GetApp().mySingleStepRequested = false;
+        theClock.myWorldRunning = true;
+        theClock.mySingleStepRequested = false;
         theAgentProfiler = {};
     }
     static std::string Ask(const std::string& source) { return RunThrough("enum 2 3 4 " + source + " next"); }
@@ -34,7 +36,7 @@ TEST_F(DebugWords, StopTheTime) {
         {"dbg: tock dbg: wtik 7 outv wtik", "7"},
         {"dbg: asrt 1 eq 1 dbg: asrt 1 eq 2", Fail(RunError::AssertionFailed)},
     });
-    EXPECT_TRUE(GetApp().mySingleStepRequested);
+    EXPECT_TRUE(theClock.mySingleStepRequested);
     theInputQueue.PostKeyDown(65);
     Check({{"dbg: flsh", ""}});
     EXPECT_TRUE(theInputQueue.GetEvents().empty());
@@ -171,8 +173,7 @@ TEST_F(DebugWords, WriteOnlyForListeners) {
 }
 
 TEST_F(DebugWords, SetHowFastTheGameRuns) {
-    App& app = GetApp();
     Check({{"outv wolf 15 0 outv wolf 0 2 outv wolf 15 3 outv wolf 0 1", "1211"}});
-    EXPECT_TRUE(app.myDisplayRendering);
-    EXPECT_FALSE(app.myFastestTicks);
+    EXPECT_TRUE(theAuthorSettings.myDisplayRendering);
+    EXPECT_FALSE(theClock.myFastestTicks);
 }

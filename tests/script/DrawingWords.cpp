@@ -17,7 +17,7 @@ class DrawingWords : public TargetTest {
         game.Write("Images/gate.s16", MakeSpriteFile(1, {MakePlainImage(2, {1, 2}), MakePlainImage(2, {3, 4})}));
         DirectoryManager::ReadFromConfigurationFiles();
     }
-    ~DrawingWords() override { myDialect = Dialect::Standard; }
+    ~DrawingWords() override { theDialect = Dialect::Standard; }
 
     // As the script leaves its target.
     static DrawOptions GetOptions(const std::string& source) {
@@ -43,10 +43,10 @@ TEST_F(DrawingWords, DrawAroundTheImage) {
     EXPECT_TRUE(options.shadowed && options.shadowOffsetX == -4 && options.shadowOffsetY == -5);
     EXPECT_TRUE(options.outlined && options.outlineRed == 44 && options.outlineRadius == 7);
     // Other games have their operands in another order, or fewer of them.
-    myDialect = Dialect::Brinelings;
+    theDialect = Dialect::Brinelings;
     options = GetOptions("shad 128 4 5 1");
     EXPECT_EQ(options.shadowOffsetX, 4);
-    myDialect = Dialect::Mossbrook;
+    theDialect = Dialect::Mossbrook;
     event = [](ZELKMachine& machine) { EXPECT_EQ(machine.targ.AsAgent().image->sprite->look.transparency, 100); };
     CheckSimple({{"alph 1 100 testevent 0", ""}});
 }

@@ -1,5 +1,8 @@
 #include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "common/AuthorSettings.h"
+#include "common/Clock.h"
+#include "common/UserSettings.h"
 #include "display/images/SpriteFileReader.h"
 #include "tests/display/SpriteBytes.h"
 #include "tests/persistence/GameFolder.h"
@@ -13,9 +16,8 @@ class EngineWords : public ScriptTest {
     EngineWords() { theWorld = std::make_unique<World>(); }
     ~EngineWords() override {
         theWorld.reset();
-        App& app = GetApp();
-        app.myBaseTickInterval = app.myWorldTickInterval = 50;
-        app.myScrollFlags = 15;
+        theClock.myBaseTickInterval = theClock.myWorldTickInterval = 50;
+        theUserSettings.myScrollFlags = 15;
     }
 };
 
@@ -27,21 +29,21 @@ TEST_F(EngineWords, SetThePaceOfTheGame) {
         {"wspd 0 outv wspd outs \" \" wspd 5000 outv wspd outs \" \" wspd -3 outv wspd", "50 1000 1"},
         {"wpau 1 outv wpau wpau 2 outv wpau", "10"},
     });
-    GetApp().myTickDurations.fill(30);
+    theClock.myTickDurations.fill(30);
     Check({{"buzz 50 wspd 50 outv pace wspd 100 outv pace", "0.6000000.300000"}});
 }
 
 TEST_F(EngineWords, SetHowTheViewScrolls) {
-    const std::vector<uint8_t> upSpeeds = GetApp().myScrollUpSpeeds;
+    const std::vector<uint8_t> upSpeeds = theUserSettings.myScrollUpSpeeds;
     Check({{"outv scol 0 6 [] [0 3 9] outv scol -1 2 [] [] outv scol 15 0 [] []", "644"}});
-    EXPECT_EQ(GetApp().myScrollUpSpeeds, upSpeeds);
-    EXPECT_EQ(GetApp().myScrollDownSpeeds, (std::vector<uint8_t>{0, 3, 9}));
+    EXPECT_EQ(theUserSettings.myScrollUpSpeeds, upSpeeds);
+    EXPECT_EQ(theUserSettings.myScrollDownSpeeds, (std::vector<uint8_t>{0, 3, 9}));
 }
 
 TEST_F(EngineWords, TakeUpGameVariables) {
     Check({{"setv game \"engine_LengthOfDayInMinutes\" 7 setv game \"engine_plane_for_lines\" 5 rgam", ""}});
     EXPECT_EQ(theWorld->lengthOfDayInMinutes, 7);
-    EXPECT_EQ(GetApp().myPlaneForLines, 5);
+    EXPECT_EQ(theAuthorSettings.myPlaneForLines, 5);
 }
 
 TEST_F(EngineWords, NameWorldAndGame) {

@@ -1,4 +1,4 @@
-#include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "creature/brain/Brain.h"
 #include "creature/brain/Instinct.h"
 #include "creature/brain/Lobe.h"
@@ -43,9 +43,9 @@ TEST_F(MindWords, ChooseWhatItSees) {
     creature.GetSensoryFaculty().representatives[6] = handle;
     EXPECT_EQ(Ask(creature, "targ seen 6 outv spcs"), "4");
     EXPECT_EQ(RunThrough("dsee 3"), "");
-    EXPECT_TRUE(GetApp().myShowAttentionHighlight);
+    EXPECT_TRUE(theAuthorSettings.myShowAttentionHighlight);
     EXPECT_EQ(RunThrough("dsee 0"), "");
-    EXPECT_FALSE(GetApp().myShowAttentionHighlight);
+    EXPECT_FALSE(theAuthorSettings.myShowAttentionHighlight);
 }
 
 TEST_F(MindWords, PutInstinctsIntoTheBrain) {

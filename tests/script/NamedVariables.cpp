@@ -1,5 +1,5 @@
-#include "app/App.h"
 #include "tests/script/ScriptTest.h"
+#include "world/GameVariables.h"
 #include "world/World.h"
 
 namespace {
@@ -8,11 +8,11 @@ class NamedVariables : public ScriptTest {
   protected:
     NamedVariables() {
         theWorld = std::make_unique<World>();
-        GetApp().myZureVariables = GameVariables("ZURE");
+        theZureVariables = GameVariables("ZURE");
     }
     ~NamedVariables() override {
         theWorld.reset();
-        GetApp().myZureVariables = GameVariables("ZURE");
+        theZureVariables = GameVariables("ZURE");
     }
 };
 

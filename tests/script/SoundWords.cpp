@@ -27,7 +27,7 @@ class SoundWords : public CameraTest {
     }
     ~SoundWords() override {
         Forget();
-        myDialect = Dialect::Standard;
+        theDialect = Dialect::Standard;
         theMidiPlayer.SetVolume(100);
         theMusicManager.reset();
         agent.StopControlledSound(false);
@@ -108,7 +108,7 @@ TEST_F(SoundWords, SetVolumes) {
     EXPECT_EQ(RunThrough("volm 2 -2500 outv volm 2"), "-2500");
     EXPECT_EQ(theMusicManager->GetVolume(), 0.75f);
 
-    myDialect = Dialect::Mossbrook;
+    theDialect = Dialect::Mossbrook;
     Check({{"volm 20 0 outv volm 0 outv game \"engine_mute\"", "200"},
            {"volm -700 1 outv volm 0 outv volm 1", "20-700"},
            {"volm 0 2 outv volm 0 outv volm 1 outv game \"engine_mute\"", "001"}});

@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "script/values/ZELKVar.h"
 #include "tests/agents/Pebble.h"
 

@@ -2,8 +2,8 @@
 
 #include <SDL3/SDL_events.h>
 
-#include "app/App.h"
 #include "app/input/EventHandler.h"
+#include "common/Clock.h"
 #include "sound/SoundRecovery.h"
 #include "tests/sound/SoundTest.h"
 
@@ -17,7 +17,7 @@ class SoundManagerTest : public SoundTest {
         manager = std::make_unique<SoundManager>();
         bell = manager->FindOrLoadSample("bell");
     }
-    ~SoundManagerTest() override { GetApp().myFastestTicks = false; }
+    ~SoundManagerTest() override { theClock.myFastestTicks = false; }
 
     SoundHandle Start(int32_t volume, bool isControlled) {
         return manager->StartChannel(*bell, volume, 0, true, isControlled);
@@ -111,14 +111,14 @@ TEST_F(SoundManagerTest, DelaysCountUpdates) {
 
 // The effects of a world that runs as fast as it can would be a din.
 TEST_F(SoundManagerTest, FastestTicksAreSilent) {
-    GetApp().myFastestTicks = true;
+    theClock.myFastestTicks = true;
     const SoundHandle kept = Start(0, true);
     const SoundHandle dropped = Start(0, false);
     EXPECT_NE(dropped, noSound);
     Update(1);
     EXPECT_EQ(bell->users, 1);
     EXPECT_FALSE(manager->IsChannelPlaying(kept));
-    GetApp().myFastestTicks = false;
+    theClock.myFastestTicks = false;
     Update(1);
     EXPECT_TRUE(manager->IsChannelPlaying(kept));
 }

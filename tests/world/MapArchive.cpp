@@ -3,6 +3,7 @@
 
 #include "common/Exceptions.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "tests/world/MapTest.h"
 
 class MapArchive : public MapTest {

@@ -1,7 +1,7 @@
 #include <SDL3/SDL_init.h>
 #include <SDL3/SDL_timer.h>
 
-#include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "sound/MidiPlayer.h"
 #include "sound/SoundManager.h"
 #include "tests/sound/WaveBytes.h"
@@ -21,7 +21,7 @@ class MutedSound : public WorldTest {
     ~MutedSound() override {
         theMidiPlayer.SetMidiMuted(false);
         theMidiPlayer.StopMidi();
-        GetApp().myUseMidiMusicSystem = false;
+        theAuthorSettings.myUseMidiMusicSystem = false;
         theMusicSoundManager.reset();
         theSoundManager.reset();
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
@@ -50,7 +50,7 @@ TEST_F(MutedSound, IsChangedByTwoMasks) {
 }
 
 TEST_F(MutedSound, IsThatOfMidiMusicToo) {
-    GetApp().myUseMidiMusicSystem = true;
+    theAuthorSettings.myUseMidiMusicSystem = true;
     theMusicSoundManager.reset();
     game.Write("Sounds/song.mid", MakeSong());
     theMidiPlayer.SetVolume(0);

@@ -1,4 +1,4 @@
-#include "app/App.h"
+#include "common/TickRequests.h"
 #include "tests/world/WorldTest.h"
 #include "world/map/Map.h"
 
@@ -34,11 +34,11 @@ TEST_F(WorldSettings, FollowGameVariables) {
     variables.Get("engine_password").SetString("sesame");
     theWorld->ApplyWorldSettings();
     EXPECT_EQ(theWorld->password, "sesame");
-    GetApp().myNextWorldPassword = "open";
-    GetApp().myNextWorldPasswordSet = true;
+    theTickRequests.myNextWorldPassword = "open";
+    theTickRequests.myNextWorldPasswordSet = true;
     theWorld->ApplyWorldSettings();
     EXPECT_EQ(theWorld->password, "open");
-    EXPECT_FALSE(GetApp().myNextWorldPasswordSet);
+    EXPECT_FALSE(theTickRequests.myNextWorldPasswordSet);
 }
 
 TEST_F(WorldSettings, RememberMetabolicFairnessUntilItIsDeleted) {

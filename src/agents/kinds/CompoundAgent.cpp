@@ -9,6 +9,7 @@
 #include "persistence/FilePath.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "world/World.h"
 
 namespace {

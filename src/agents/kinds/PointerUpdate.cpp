@@ -4,13 +4,14 @@
 #include "agents/kinds/PointerAgent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
-#include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "common/AuthorSettings.h"
 #include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/Lines.h"
+#include "world/GameVariables.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
@@ -38,7 +39,7 @@ void PointerAgent::TakeTurn() {
     const auto isDecoupledBy = [](GameVariables& variables) {
         return variables.GetInteger("engine_decouple_mouse") != 0;
     };
-    followsMouse = !isDecoupledBy(theWorld->gameVariables) && !isDecoupledBy(GetApp().myZureVariables);
+    followsMouse = !isDecoupledBy(theWorld->gameVariables) && !isDecoupledBy(theZureVariables);
     SimpleAgent::Update();
     if (garbage) return;
     FollowMouseOrCreature();
@@ -101,7 +102,8 @@ bool PointerAgent::UpdateWire() {
     const Vector2 way = GetHotspotFor(owner) - port;
     constexpr float slack = 5;
     const float length = Dot(way, way);
-    const float warnDistance = GetApp().myPortLineWarnDistance, snapDistance = GetApp().myPortLineSnapDistance + slack;
+    const float warnDistance = theAuthorSettings.myPortLineWarnDistance,
+                snapDistance = theAuthorSettings.myPortLineSnapDistance + slack;
     if (length > snapDistance * snapDistance) {
         EndWire(ScriptEvent::PointerPortCancel);
         return false;
@@ -218,7 +220,7 @@ bool PointerAgent::ActivateAtHotspot() {
     AgentHandle clicked = carried;
     if (!clicked.IsValid()) {
         // In the standard dialect, one that cannot be activated hides those behind it.
-        const uint32_t mask = myDialect == Dialect::Standard ? 0u : uint32_t(Activateable);
+        const uint32_t mask = theDialect == Dialect::Standard ? 0u : uint32_t(Activateable);
         clicked = GetAgentManager().FindUnderHotspot(*this, mask, mask, false);
         if (clicked.IsValid() && !clicked.Get()->TestAttributes(Activateable)) clicked.Clear();
     }

@@ -5,6 +5,7 @@
 #include "common/Dialect.h"
 #include "display/engine/DisplayEngine.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "platform/KnownFiles.h"
 #include "world/World.h"
 
@@ -14,7 +15,7 @@ static constexpr uint32_t noAgent = 0xFFFFFFFF;
 // Whether the archive holds the agents as we do, or the newest one first.
 bool AgentManager::IsOldestFirst(const QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    return version >= Since::OldestFirst || (version < Since::NoMossbrookOrder && myDialect == Dialect::Mossbrook);
+    return version >= Since::OldestFirst || (version < Since::NoMossbrookOrder && theDialect == Dialect::Mossbrook);
 }
 
 void AgentManager::Write(QuillarksArchive& archive) const {

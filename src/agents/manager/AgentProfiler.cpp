@@ -4,8 +4,8 @@
 #include <ostream>
 
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
 #include "common/Catalogue.h"
+#include "common/Clock.h"
 #include "common/ErrorReport.h"
 
 namespace {
@@ -59,7 +59,7 @@ void AgentProfiler::WriteReport(std::ostream& output) const {
         kind.AppendHelpName(name);
         // In ticks of full length.
         const double time =
-            1000.0 * double(figures.time) / GetApp().myBaseTickInterval / double(SDL_GetPerformanceFrequency());
+            1000.0 * double(figures.time) / theClock.myBaseTickInterval / double(SDL_GetPerformanceFrequency());
         const double share = time / tickCount;
         output << name << ", " << figures.count << ", " << double(figures.count) / tickCount << ", "
                << (figures.count > 0 ? time / figures.count : 0) << ", " << share << std::endl;

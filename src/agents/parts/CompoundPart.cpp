@@ -8,6 +8,7 @@
 #include "display/scene/Sprite.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 

@@ -21,6 +21,7 @@
 #include "persistence/FilePath.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "platform/TextEncoding.h"
 #include "world/World.h"
 

@@ -10,6 +10,7 @@
 #include "display/images/Bitmap.h"
 #include "persistence/FilePath.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ constexpr int32_t normalWeight = 400;
 constexpr int32_t boldWeight = 700;
 
 bool HasOldColour(const QuillarksArchive& archive) {
-    return archive.GetVersion() < Since::TextColours && myDialect == Dialect::Brinelings;
+    return archive.GetVersion() < Since::TextColours && theDialect == Dialect::Brinelings;
 }
 
 }  // namespace

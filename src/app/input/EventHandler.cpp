@@ -11,7 +11,10 @@
 #include "app/input/InputQueue.h"
 #include "app/input/KeyCodes.h"
 #include "app/input/KeyState.h"
+#include "common/Clock.h"
 #include "common/Numbers.h"
+#include "common/TickRequests.h"
+#include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "sound/SoundManager.h"
@@ -76,16 +79,16 @@ void ScaleInterface(float factor) {
 bool HandleControlKey(const SDL_KeyboardEvent& event) {
     App& app = GetApp();
     const int32_t key = TranslateKeycode(SDL_GetKeyFromScancode(event.scancode, SDL_KMOD_NONE, true));
-    if (Matches(app.mySpeedFasterKey, key) || Matches(app.mySpeedSlowerKey, key)) {
-        if (!event.repeat) app.StepTickInterval(Matches(app.mySpeedFasterKey, key));
-    } else if (Matches(app.mySpeedResetKey, key)) {
-        app.myWorldTickInterval = 50;
+    if (Matches(theUserSettings.mySpeedFasterKey, key) || Matches(theUserSettings.mySpeedSlowerKey, key)) {
+        if (!event.repeat) app.StepTickInterval(Matches(theUserSettings.mySpeedFasterKey, key));
+    } else if (Matches(theUserSettings.mySpeedResetKey, key)) {
+        theClock.myWorldTickInterval = 50;
         GetDisplayEngine().UpdateWindowTitle();
-    } else if (Matches(app.myZoomInKey, key)) {
+    } else if (Matches(theUserSettings.myZoomInKey, key)) {
         IsShiftDown() ? ScaleInterface(zoomStep) : GetMainCamera().ZoomBy(zoomStep);
-    } else if (Matches(app.myZoomOutKey, key)) {
+    } else if (Matches(theUserSettings.myZoomOutKey, key)) {
         IsShiftDown() ? ScaleInterface(1 / zoomStep) : GetMainCamera().ZoomBy(1 / zoomStep);
-    } else if (Matches(app.myZoomResetKey, key)) {
+    } else if (Matches(theUserSettings.myZoomResetKey, key)) {
         if (IsShiftDown())
             GetDisplayEngine().ChangeInterfaceScale(1);
         else
@@ -99,9 +102,9 @@ bool HandleControlKey(const SDL_KeyboardEvent& event) {
 void HandlePauseKey() {
     App& app = GetApp();
     if (IsAltDown() || (IsControlDown() && IsShiftDown()))
-        app.myTerminationSignalled = true;
+        theTickRequests.myTerminationSignalled = true;
     else if (app.IsDebugShiftHeld())
-        app.myWorldRunning = !app.myWorldRunning;
+        theClock.myWorldRunning = !theClock.myWorldRunning;
 }
 
 void ToggleMouseGrab() {
@@ -123,7 +126,7 @@ void HandleViewKey(int32_t key) {
         app.ToggleFullScreenView();
     else
         return;
-    app.myViewResized = true;
+    theTickRequests.myViewResized = true;
 }
 
 void HandleKeyDown(const SDL_KeyboardEvent& event) {
@@ -133,7 +136,7 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
     const int32_t key = TranslateKeycode(event.key);
     if (key == TabKey && IsAltDown()) return;
     if (key == PauseKey) HandlePauseKey();
-    if (key == SpaceKey && !GetApp().myWorldRunning) GetApp().mySingleStepRequested = true;
+    if (key == SpaceKey && !theClock.myWorldRunning) theClock.mySingleStepRequested = true;
     if (key == 'G' && isControlDown && !IsShiftDown()) ToggleMouseGrab();
     if (!event.repeat) HandleViewKey(key);
 
@@ -207,7 +210,7 @@ bool SDLCALL WatchLiveResize(void*, SDL_Event* event) {
     static uint64_t lastTime = 0;
     const uint64_t now = SDL_GetTicks();
     const bool isHeldUp = event->type == SDL_EVENT_WINDOW_EXPOSED && event->window.data1 == 1;
-    if (!isHeldUp || now - lastTime < uint64_t(GetApp().myBaseTickInterval)) return true;
+    if (!isHeldUp || now - lastTime < uint64_t(theClock.myBaseTickInterval)) return true;
     lastTime = now;
     if (theSoundManager && theWorld && !theWorld->paused) theSoundManager->Update();
     UpdateMidiMusic();
@@ -248,7 +251,7 @@ void HandleEvent(const SDL_Event& event) {
             HandleClosing();
             break;
         case SDL_EVENT_WINDOW_MOVED:
-            GetApp().myWindowGeometryChanged = true;
+            theTickRequests.myWindowGeometryChanged = true;
             break;
         case SDL_EVENT_WINDOW_RESIZED:
             pendingResize = {{event.window.data1, event.window.data2}, event.window.timestamp};

@@ -6,6 +6,8 @@
 #include "app/App.h"
 #include "app/input/InputQueue.h"
 #include "app/input/KeyCodes.h"
+#include "common/AuthorSettings.h"
+#include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
 #include "world/map/Map.h"
 #include "world/World.h"
@@ -30,7 +32,7 @@ void ShowNextMetaRoom(int32_t step) {
     }
 }
 
-void HandleShiftedDebugKey(App& app, int32_t key) {
+void HandleShiftedDebugKey(int32_t key) {
     switch (key) {
         case PageUpKey:
             ShowNextMetaRoom(-1);
@@ -39,30 +41,32 @@ void HandleShiftedDebugKey(App& app, int32_t key) {
             ShowNextMetaRoom(1);
             break;
         case EndKey:
-            app.mySkeletonUpdateDoubleSpeed = !app.mySkeletonUpdateDoubleSpeed;
+            theAuthorSettings.mySkeletonUpdateDoubleSpeed = !theAuthorSettings.mySkeletonUpdateDoubleSpeed;
             break;
         case InsertKey:
             GetMainCamera().ShowDebugMap(!GetMainCamera().ShowsDebugMap());
             break;
         case DeleteKey:
-            app.myShowAttentionHighlight = !app.myShowAttentionHighlight;
+            theAuthorSettings.myShowAttentionHighlight = !theAuthorSettings.myShowAttentionHighlight;
             break;
     }
 }
 
 // Each key but the last stands for one thing that creatures may do to an agent.
-void HandleKeypad(App& app, int32_t key) {
+void HandleKeypad(int32_t key) {
     constexpr int32_t last = Keypad0 + 6;
-    if (key >= Keypad0 && key <= last) app.myPermissionHighlight = key == last ? 0 : 1u << (key - Keypad0);
+    if (key >= Keypad0 && key <= last)
+        theAuthorSettings.myPermissionHighlight = key == last ? 0 : 1u << (key - Keypad0);
 }
 
 // --- Letters ---
 
 // With a letter, the user may mean to scroll the view.
-bool IsTyped(const App& app, const TranslatedCharTarget& target, int32_t character) {
+bool IsTyped(const TranslatedCharTarget& target, int32_t character) {
     if (character >= 'a' && character <= 'z') character += 'A' - 'a';
     const bool isLetter = character >= 'A' && character <= 'Z';
-    return !isLetter || std::ranges::find(app.myScrollKeys, character) == app.myScrollKeys.end() ||
+    return !isLetter ||
+           std::ranges::find(theUserSettings.myScrollKeys, character) == theUserSettings.myScrollKeys.end() ||
            !target.LetterScrollKeysScroll();
 }
 
@@ -75,15 +79,15 @@ void App::RouteKeyEvents() {
         const InputEvent event = theInputQueue.GetEvents()[i];
         // Each key may take the focus away.
         TranslatedCharTarget* const target = TranslatedCharTarget::GetFocus();
-        if (event.kind == RawTranslatedChar && target && IsTyped(*this, *target, event.code))
+        if (event.kind == RawTranslatedChar && target && IsTyped(*target, event.code))
             target->OnTranslatedChar(event.code);
         if (event.kind != RawKeyDown) continue;
         const ModifiersOfEvent held(event.modifiers);
         if (target) target->OnKeyDown(event.code);
         if (IsDebugShiftHeld())
-            HandleShiftedDebugKey(*this, event.code);
+            HandleShiftedDebugKey(event.code);
         else if (DebugKeysEnabled())
-            HandleKeypad(*this, event.code);
+            HandleKeypad(event.code);
     }
 }
 
@@ -92,13 +96,13 @@ void App::ScrollCameraFromEvents() {
     int32_t distance = 0;
     for (const InputEvent& event : theInputQueue.GetEvents()) {
         const bool isMiddle = event.button == MiddleButton;
-        if (event.kind == RawMouseDown && isMiddle && (myScrollFlags & ByMiddleButton) != 0) {
+        if (event.kind == RawMouseDown && isMiddle && (theUserSettings.myScrollFlags & ByMiddleButton) != 0) {
             camera.StartDragging(theInputQueue.GetMousePosition());
             SDL_CaptureMouse(true);  // the drag may lead out of the window
         } else if (event.kind == RawMouseUp && isMiddle) {
             camera.StopDragging();
             SDL_CaptureMouse(false);
-        } else if (event.kind == RawMouseWheel && (myScrollFlags & ByWheel) != 0) {
+        } else if (event.kind == RawMouseWheel && (theUserSettings.myScrollFlags & ByWheel) != 0) {
             distance -= event.wheelY;
         }
     }

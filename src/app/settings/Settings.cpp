@@ -112,8 +112,8 @@ bool App::LoadConfiguration() {
     if (isFirstStart && !myGameName.empty()) ImportSettings(myGameName);
     ImportAuxiliaryGames();
     myGameName = MachineConfig().GetString("Game Name");
-    myDialect = ReadDialect(myGameName);
-    if (myDialect == Dialect::Brinelings && !UserConfig().HasKey("LockResolution")) {
+    theDialect = ReadDialect(myGameName);
+    if (theDialect == Dialect::Brinelings && !UserConfig().HasKey("LockResolution")) {
         UserConfig().Set("LockResolution", "1");
         UserConfig().Save();
     }

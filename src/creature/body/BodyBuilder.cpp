@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
+#include "common/Clock.h"
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
 #include "creature/body/SkeletalCreature.h"
@@ -176,7 +176,7 @@ bool SkeletalCreature::ExpressOwnSkeletalGenes() {
 // --- Taking turns ---
 
 bool SkeletalCreature::HasTimeToGrow() {
-    const uint32_t tick = GetApp().myTickCount;
+    const uint32_t tick = theClock.myTickCount;
     if (std::exchange(lastGrowthTick, tick) != tick) growthTime = {};
     return growthTime < growthOfTick;
 }

@@ -9,6 +9,7 @@
 #include "display/scene/Sprite.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "world/World.h"
 
 namespace {
@@ -175,7 +176,7 @@ bool BodyPart::Write(QuillarksArchive& archive) const {
 
 bool BodyPart::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    const bool isOldForm = version < Since::NoMossbrookForm && myDialect == Dialect::Mossbrook;
+    const bool isOldForm = version < Since::NoMossbrookForm && theDialect == Dialect::Mossbrook;
     if (version < Since::Oldest || !EntityImage::Read(archive)) return false;
     archive.Read(angle);
     archive.Read(pose);

@@ -34,7 +34,7 @@ std::map<NameKey, std::string> names;
 std::string GetOverlayPrefix(int32_t overlay) {
     if (overlay == noOverlay) return {};
     if (overlay > 0) return FormatText("over%d_", overlay);
-    return myDialect == Dialect::Mossbrook ? "over0_" : "over_";
+    return theDialect == Dialect::Mossbrook ? "over0_" : "over_";
 }
 
 // The stem is that of "a04b" or, for higher variants, "a04ff".

@@ -9,6 +9,7 @@
 #include "display/galleries/Gallery.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 
@@ -93,7 +94,7 @@ bool BodyPartOverlay::Read(QuillarksArchive& archive) {
     archive.Read(name);
     for (Layer& layer : layers) {
         archive.Read(layer.set);
-        if (version < Since::NoMossbrookForm && myDialect == Dialect::Mossbrook) {
+        if (version < Since::NoMossbrookForm && theDialect == Dialect::Mossbrook) {
             archive.Read(layer.file);
             archive.Read(layer.storedSet);
             archive.Read(layer.storedFile);

@@ -6,6 +6,7 @@
 #include "common/ErrorReport.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 
@@ -49,7 +50,7 @@ void CreatureHead::SetAnimatedExpression(int32_t expression, int32_t duration) {
 
 // In one dialect, clothes of the head are whole faces.
 bool CreatureHead::TakesPlainImage(const BodyPart& part, bool isHead) {
-    if (myDialect != Dialect::Mossbrook || !part.overlay) return true;
+    if (theDialect != Dialect::Mossbrook || !part.overlay) return true;
     return isHead ? part.overlay->layers[0].set == BodyPartOverlay::Nothing : !part.overlay->IsAnythingWorn();
 }
 
@@ -138,7 +139,7 @@ bool CreatureHead::Read(QuillarksArchive& archive) {
     archive.Read(hairState);
     hairState = std::clamp(hairState, 0, WildestHair);
     archive.Read(headImageCount);
-    if (archive.GetVersion() < Since::NoMossbrookForm && myDialect == Dialect::Mossbrook) {
+    if (archive.GetVersion() < Since::NoMossbrookForm && theDialect == Dialect::Mossbrook) {
         const auto expression = archive.Get<int32_t>();
         SetAnimatedExpression(expression, archive.Get<int32_t>());
     }

@@ -6,6 +6,7 @@
 #include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "creature/body/SkeletalCreature.h"
+#include "persistence/Since.h"
 #include "persistence/StoredFields.h"
 #include "world/World.h"
 
@@ -109,7 +110,7 @@ bool SkeletalCreature::HasOverrides() const {
 
 void SkeletalCreature::ReadPartGenes(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
-    const bool isOldForm = version < Since::NoMossbrookForm && myDialect == Dialect::Mossbrook;
+    const bool isOldForm = version < Since::NoMossbrookForm && theDialect == Dialect::Mossbrook;
     for (size_t part = 0; part < PartCount; ++part) {
         archive.Read(genes.variants[part]);
         archive.Read(genes.genera[part]);

@@ -10,6 +10,7 @@
 #include "creature/Creature.h"
 #include "display/galleries/CreatureGallery.h"
 #include "display/images/TintManager.h"
+#include "display/scene/Look.h"
 
 class Door;
 class Genome;

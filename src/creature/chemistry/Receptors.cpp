@@ -4,6 +4,7 @@
 #include "creature/genome/Genome.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 

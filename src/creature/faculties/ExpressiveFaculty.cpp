@@ -10,6 +10,7 @@
 #include "creature/genome/Genome.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 
@@ -30,7 +31,7 @@ bool ExpressiveFaculty::Read(QuillarksArchive& archive) {
     if (!Faculty::Read(archive)) return false;
     for (Expression& expression : expressions) archive.Read(expression);
     // Old archives of that dialect hold twice as many.
-    if (archive.GetVersion() < Since::NoMossbrookForm && myDialect == Dialect::Mossbrook)
+    if (archive.GetVersion() < Since::NoMossbrookForm && theDialect == Dialect::Mossbrook)
         for (int32_t i = 0; i < ExpressionCount; ++i) archive.Get<Expression>();
     return true;
 }

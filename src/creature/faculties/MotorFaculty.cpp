@@ -6,10 +6,11 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
-#include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "common/Dialect.h"
 #include "common/Numbers.h"
 #include "common/Random.h"
+#include "common/UserSettings.h"
 #include "creature/AgentCategories.h"
 #include "creature/brain/Brain.h"
 #include "creature/brain/Lobe.h"
@@ -20,6 +21,7 @@
 #include "creature/faculties/SensoryFaculty.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "script/compiler/MacroScript.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "world/World.h"
@@ -87,7 +89,7 @@ void MotorFaculty::Update() {
     const AgentHandle previousIt = creature->GetItAgent();
     UpdateAttention(previousIt);
     const bool hasItChanged = !(creature->GetItAgent() == previousIt);
-    if (GetApp().myShowAttentionHighlight)
+    if (theAuthorSettings.myShowAttentionHighlight)
         if (Agent* const it = creature->GetItAgent().Get()) it->SetBoundingBox(true, 255, 40, 40);
 
     if (!agent->IsRunningScript())
@@ -182,7 +184,7 @@ void MotorFaculty::Decide(bool hasItChanged) {
 
 // Things may know better than the creature what it does with them.
 bool MotorFaculty::StartObjectScript(const AgentHandle& it, int32_t action) const {
-    if (!GetApp().myItOverrideScripts || myDialect == Dialect::Mossbrook || !it.IsValid() || it.IsCreature() ||
+    if (!theUserSettings.myItOverrideScripts || theDialect == Dialect::Mossbrook || !it.IsValid() || it.IsCreature() ||
         !NeedsObject(action))
         return false;
     const Classifier& kind = FindAgent(it)->GetClassifier();

@@ -3,7 +3,7 @@
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "common/Random.h"
 #include "creature/AgentCategories.h"
 #include "creature/brain/Brain.h"
@@ -267,7 +267,7 @@ void SensoryFaculty::FeedCategoryPosition(int32_t category) {
     const AgentHandle handle = GetRepresentative(category);
     if (!handle.IsValid()) return;
     Agent& representative = handle.AsAgent();
-    if (GetApp().myShowAttentionHighlight) representative.SetBoundingBox(true, 255, 255, 255);
+    if (theAuthorSettings.myShowAttentionHighlight) representative.SetBoundingBox(true, 255, 255, 255);
     const Vector2 from = agent->GetCentre();
     const Vector2 to = representative.GetCentre();
     const float way = theWorld->GetMap().WrappedDeltaXBetweenPoints(from, to, from.x, to.x);

@@ -5,8 +5,8 @@
 #include <cstring>
 
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "common/Clock.h"
 #include "common/ErrorReport.h"
 #include "common/Md5.h"
 #include "common/Random.h"
@@ -41,11 +41,11 @@ std::string MakeUniqueId(std::string_view first, std::string_view second) {
     AddValue(digest, uint32_t(SDL_GetTicks()));
     digest.Add(GetSystemDescription());
     AddValue(digest, GetAgentManager().CountByClassifier(Classifier()));
-    AddValue(digest, GetApp().myTickCount);
+    AddValue(digest, theClock.myTickCount);
     AddValue(digest, theWorld ? theWorld->worldTick : 0);
     AddValue(digest, theInputQueue.GetMousePosition());
     AddValue(digest, theInputQueue.GetMouseVelocity());
-    AddValue(digest, GetApp().GetPace());
+    AddValue(digest, theClock.GetPace());
     AddRandomBytes(digest);
     AddValue(digest, uint64_t(SDL_GetPerformanceCounter()));
     AddValue(digest, platform::MakeUuid());

@@ -12,6 +12,7 @@
 #include "creature/faculties/LifeFaculty.h"
 #include "persistence/FilePath.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "world/World.h"
 
 void LifeEvent::Write(QuillarksArchive& archive) const {

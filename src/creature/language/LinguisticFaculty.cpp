@@ -14,6 +14,7 @@
 #include "creature/faculties/LifeFaculty.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 

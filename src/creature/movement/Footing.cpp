@@ -153,7 +153,7 @@ bool SkeletalCreature::IsFitting(Vector2 delta, int32_t metaRoom) const {
 
 // A creature that has grown, or whose room has changed, may be too large for where it is.
 void SkeletalCreature::EmergencyEscape() {
-    if (unplaced || myDialect == Dialect::Mossbrook || IsFitting({}, GetMetaRoom())) return;
+    if (unplaced || theDialect == Dialect::Mossbrook || IsFitting({}, GetMetaRoom())) return;
     if (theWorld->worldTick < nextEscapeTick) return;
     if (!hasReportedTightness)
         FlightRecorder::Log(FlightRecorder::Error,

@@ -1,5 +1,5 @@
 #include "agents/Agent.h"
-#include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "common/Numbers.h"
 #include "creature/body/SkeletalCreature.h"
 #include "creature/chemistry/Biochemistry.h"
@@ -24,7 +24,7 @@ void SkeletalCreature::Update() {
 
 // On every second tick, unless there is a hurry.
 void SkeletalCreature::StepBody() {
-    if (!GetApp().mySkeletonUpdateDoubleSpeed && updateCount % 2 != 0 && !directControl) return;
+    if (!theAuthorSettings.mySkeletonUpdateDoubleSpeed && updateCount % 2 != 0 && !directControl) return;
     if (resting && movementStatus != Floating && movementStatus != Carried)
         StepAnimation();
     else

@@ -40,7 +40,7 @@ void BackgroundLayer::UpdateSize() {
     const Bitmap& tile = image->GetBitmaps().front();
     const Size picture = {tileCount.width * tile.GetWidth(), tileCount.height * tile.GetHeight()};
     pixelSize = sizeFromImage ? picture : area;
-    if (sizeFromImage || !clipToImage || myDialect == Dialect::Brinelings) return;
+    if (sizeFromImage || !clipToImage || theDialect == Dialect::Brinelings) return;
     pixelSize = {std::min(area.width, picture.width), std::min(area.height, picture.height)};
 }
 

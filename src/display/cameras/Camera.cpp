@@ -5,10 +5,10 @@
 #include <cstdlib>
 
 #include "agents/Agent.h"
-#include "app/App.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
 #include "common/Numbers.h"
+#include "common/UserSettings.h"
 #include "display/cameras/CameraSprite.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/entity/EntityImage.h"
@@ -209,7 +209,7 @@ void Camera::ChangeMetaRoom(const std::string& newBackground, const Rect& metaRo
 
 void Camera::PlayTransition(int32_t transition) {
     DisplayEngine& engine = GetDisplayEngine();
-    if (!GetApp().myScreenTransitions || transition < 0 || transition > 6) transition = 0;
+    if (!theUserSettings.myScreenTransitions || transition < 0 || transition > 6) transition = 0;
     if (transition != 0) Render(true, true);
     backgroundPending = false;
     const auto play = [&] {

@@ -13,6 +13,7 @@
 #include "display/engine/DisplayEngine.h"
 #include "display/entity/EntityImage.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 
@@ -21,7 +22,7 @@ constexpr int32_t longestSide = 16384;
 constexpr int32_t farthest = 1 << 29;
 
 bool HasPlainBackground(const QuillarksArchive& archive) {
-    return myDialect == Dialect::Brinelings && archive.GetVersion() < Since::NoBrinelingsForm;
+    return theDialect == Dialect::Brinelings && archive.GetVersion() < Since::NoBrinelingsForm;
 }
 
 // -1 stands for no size. Scripts make cameras that are larger than any picture, and worlds hold them.
@@ -132,7 +133,7 @@ bool Camera::Read(QuillarksArchive& archive) {
     const int32_t version = archive.GetVersion();
     if (version < Since::Oldest) return false;
     const bool hasOldStart = version < Since::PlainCameraStart;
-    const bool isMossbrook = myDialect == Dialect::Mossbrook;
+    const bool isMossbrook = theDialect == Dialect::Mossbrook;
     if (hasOldStart)
         for (int i = 0; i < 12; ++i) archive.Get<int32_t>();
     archive.Read(hidesCameraShy);

@@ -7,7 +7,7 @@
 
 #include "agents/kinds/PointerAgent.h"
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
+#include "common/Clock.h"
 #include "common/Numbers.h"
 #include "creature/Creature.h"
 #include "display/cameras/Camera.h"
@@ -29,7 +29,7 @@ void Camera::ScrollBy(Point distance) {
 // --- Panning ---
 
 float Camera::GetTickInterval() {
-    return float(std::max(GetApp().myBaseTickInterval, 1));
+    return float(std::max(theClock.myBaseTickInterval, 1));
 }
 
 void Camera::EndPan() {

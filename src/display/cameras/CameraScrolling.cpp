@@ -13,9 +13,11 @@
 #include "app/input/InputQueue.h"
 #include "app/input/KeyState.h"
 #include "common/Numbers.h"
+#include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/entity/EntityImage.h"
+#include "world/GameVariables.h"
 #include "world/World.h"
 
 namespace {
@@ -34,7 +36,7 @@ int32_t FindEdge(int32_t place, int32_t first, int32_t last) {
 }
 
 Point FindEdgeDirection(const Rect& view, Point pointer) {
-    GameVariables& variables = GetApp().myZureVariables;
+    GameVariables& variables = theZureVariables;
     const auto getBorder = [&](const char* name) { return variables.GetInteger(name); };
     return {FindEdge(pointer.x, WrappingAdd(view.left, getBorder("engine_nudge_border_l")),
                      WrappingSubtract(view.right, getBorder("engine_nudge_border_r"))),
@@ -44,8 +46,8 @@ Point FindEdgeDirection(const Rect& view, Point pointer) {
 
 // Gives the speed and goes one step on in the table: up while there is a direction, and then down again.
 int32_t ChooseSpeed(int32_t& step, bool isDriven, bool hasTicked) {
-    const App& app = GetApp();
-    const std::span<const uint8_t> speeds = isDriven ? app.myScrollUpSpeeds : app.myScrollDownSpeeds;
+    const std::span<const uint8_t> speeds =
+        isDriven ? theUserSettings.myScrollUpSpeeds : theUserSettings.myScrollDownSpeeds;
     if (isDriven) step = step == 0 ? 1 : step + (hasTicked ? 1 : 0);
     step = std::clamp(step, 0, int32_t(speeds.size()));
     if (step == 0) return 0;
@@ -74,17 +76,16 @@ bool MainCamera::UpdateScrolling(float milliseconds) {
     const EntityImage* const image = pointer ? pointer->GetMainImage() : nullptr;
     if (!inputEnabled || !image || !theWorld) return false;
 
-    const App& app = GetApp();
     DisplayEngine& engine = GetDisplayEngine();
     Point direction;
     const bool areEdgesWalls =
-        engine.IsFullscreen() || app.myWindowedEdgeScrolling || SDL_GetWindowMouseGrab(engine.GetWindow());
-    if (areEdgesWalls && (app.myScrollFlags & AtEdges) != 0) {
+        engine.IsFullscreen() || theUserSettings.myWindowedEdgeScrolling || SDL_GetWindowMouseGrab(engine.GetWindow());
+    if (areEdgesWalls && (theUserSettings.myScrollFlags & AtEdges) != 0) {
         const Vector2 place = {float(image->position.x), float(image->position.y)};
         direction = FindEdgeDirection(viewRect, {RoundToInteger(WrapX(place)), image->position.y});
     }
-    if ((app.myScrollFlags & ByKeys) != 0 && !IsControlDown() && !IsAltDown()) {
-        const auto& [left, right, up, down] = app.myScrollKeys;
+    if ((theUserSettings.myScrollFlags & ByKeys) != 0 && !IsControlDown() && !IsAltDown()) {
+        const auto& [left, right, up, down] = theUserSettings.myScrollKeys;
         if (IsScrollKeyDown(left) || IsScrollKeyDown(right)) direction.x = IsScrollKeyDown(left) ? -1 : 1;
         if (IsScrollKeyDown(up) || IsScrollKeyDown(down)) direction.y = IsScrollKeyDown(up) ? -1 : 1;
     }

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "world/map/Map.h"
@@ -38,7 +38,7 @@ bool MapImage::Update() {
     }
     ListDoors();
     MainCamera& camera = GetMainCamera();
-    const int32_t plane = GetApp().myPlaneForLines;
+    const int32_t plane = theAuthorSettings.myPlaneForLines;
     if (current == shown && camera.GetViewRect() == view && plane == linePlane) return true;
     std::swap(shown, current);
     view = camera.GetViewRect();

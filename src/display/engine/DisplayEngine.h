@@ -8,7 +8,6 @@
 #include "common/Geometry.h"
 #include "display/engine/DeviceRecovery.h"
 #include "display/engine/DisplaySettings.h"
-#include "display/engine/DrawOptions.h"
 #include "display/engine/FramePacing.h"
 #include "display/engine/FrameStatistics.h"
 #include "display/engine/LoadingProgress.h"
@@ -22,6 +21,7 @@
 
 class Bitmap;
 class SceneView;
+struct DrawOptions;
 struct LineStyle;
 struct SDL_Window;
 struct TintParameters;

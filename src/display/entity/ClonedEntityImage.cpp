@@ -9,6 +9,7 @@
 #include "display/scene/Sprite.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 
@@ -19,7 +20,7 @@ constexpr int32_t noGallery = 51;
 
 // In Brinelings the images were copied from their file again.
 bool HasPixels(const QuillarksArchive& archive) {
-    return archive.GetVersion() >= Since::NoBrinelingsForm || myDialect != Dialect::Brinelings;
+    return archive.GetVersion() >= Since::NoBrinelingsForm || theDialect != Dialect::Brinelings;
 }
 
 void WriteBitmap(QuillarksArchive& archive, Bitmap& bitmap) {

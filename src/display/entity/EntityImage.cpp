@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "display/cameras/MainCamera.h"
@@ -32,7 +32,7 @@ int32_t Add(int32_t place, int32_t distance) {
 
 // The standard dialect refuses images that do not exist; the older ones show the first instead.
 bool RefusesMissingImages() {
-    return myDialect == Dialect::Standard;
+    return theDialect == Dialect::Standard;
 }
 
 }  // namespace
@@ -485,7 +485,7 @@ void EntityImage::ApplyTint() {
 // --- Lines ---
 
 void EntityImage::AddLine(Point from, Point to, const LineStyle& style) {
-    auto line = GetMainCamera().CreateLine(from, to, style, GetApp().myPlaneForLines);
+    auto line = GetMainCamera().CreateLine(from, to, style, theAuthorSettings.myPlaneForLines);
     if (!line) return;
     if (!linked) GetMainCamera().RemoveDrawable(line.get());
     lines.push_back(std::move(line));

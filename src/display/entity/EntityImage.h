@@ -12,15 +12,17 @@
 
 #include "common/Exceptions.h"
 #include "common/Geometry.h"
+#include "display/engine/ShaderParameters.h"
 #include "display/galleries/SharedGallery.h"
 #include "display/images/TintManager.h"
-#include "display/scene/DrawableObject.h"
-#include "display/scene/Look.h"
 #include "persistence/FilePath.h"
 #include "persistence/PersistentObject.h"
 
 class Bitmap;
+class Line;
 class Sprite;
+struct LineStyle;
+struct Look;
 
 // The picture of an agent, of one of its parts, or of a part of a creature's body: a gallery, which of its images is
 // shown, where, and with which effects. Its sprite draws it.

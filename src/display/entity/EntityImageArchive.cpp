@@ -11,6 +11,7 @@
 #include "display/galleries/TintedGalleryCache.h"
 #include "display/images/PixelFormats.h"
 #include "display/scene/Sprite.h"
+#include "persistence/Since.h"
 #include "persistence/StoredFields.h"
 
 namespace {
@@ -23,7 +24,7 @@ constexpr int32_t noGalleryName = 1163;
 // Archives of Brinelings had one effect for each image, by a number.
 bool HasOldEffect(const QuillarksArchive& archive) {
     return archive.GetVersion() >= Since::BlockSizes && archive.GetVersion() < Since::Effects &&
-           myDialect == Dialect::Brinelings;
+           theDialect == Dialect::Brinelings;
 }
 
 enum OldEffect : int32_t {
@@ -85,8 +86,8 @@ void EntityImage::ListFields(Self& image, Walk& walk) {
     walk.Field(image.animationTick);
     walk.Field(image.imageSize);
     walk.Field(image.linked);
-    walk.Field(look.faded, myDialect == Dialect::Mossbrook ? Since::Oldest : Since::AlphaValues);
-    walk.Field(look.transparency, myDialect == Dialect::Mossbrook ? Since::Oldest : Since::AlphaValues);
+    walk.Field(look.faded, theDialect == Dialect::Mossbrook ? Since::Oldest : Since::AlphaValues);
+    walk.Field(look.transparency, theDialect == Dialect::Mossbrook ? Since::Oldest : Since::AlphaValues);
     walk.Field(image.tinted, Since::Tints);
     walk.Detail(image.tint, Since::Tints);
     walk.Field(look.rotation, Since::Effects);
@@ -129,7 +130,7 @@ bool EntityImage::Read(QuillarksArchive& archive) {
     FieldReader reader(archive);
     ListFields(*this, reader);
     // Alpha meant something else before.
-    if (version < Since::PresentAlpha && myDialect != Dialect::Mossbrook) SetAlpha(0, false);
+    if (version < Since::PresentAlpha && theDialect != Dialect::Mossbrook) SetAlpha(0, false);
     CheckStoredValues();
 
     ApplyTint();
@@ -158,7 +159,7 @@ void EntityImage::CheckStoredValues() {
 
 // Such archives have no pixels: a clone copies them from the file again, from its own first image on.
 void EntityImage::WriteBaseImage(QuillarksArchive& archive) const {
-    const bool isOldForm = myDialect == Dialect::Brinelings && archive.GetVersion() < Since::NoBrinelingsForm;
+    const bool isOldForm = theDialect == Dialect::Brinelings && archive.GetVersion() < Since::NoBrinelingsForm;
     archive.Write(isOldForm ? GetBaseImage() : baseImage);
 }
 
@@ -181,7 +182,7 @@ void EntityImage::WriteOverlays(QuillarksArchive& archive) const {
     const auto overlay = overlayGalleryNames.find(0);
     const bool hasOverlay = overlay != overlayGalleryNames.end() && !sprite->overlayGalleries.empty();
     archive.Write(hasOverlay ? overlay->second : FilePath());
-    if (myDialect == Dialect::Mossbrook) archive.Write(FilePath());  // unused
+    if (theDialect == Dialect::Mossbrook) archive.Write(FilePath());  // unused
 }
 
 void EntityImage::ReadOverlays(QuillarksArchive& archive) {
@@ -192,7 +193,7 @@ void EntityImage::ReadOverlays(QuillarksArchive& archive) {
         }
     } else {
         TakeStoredOverlay(archive.Get<FilePath>(), 0);
-        if (myDialect == Dialect::Mossbrook) archive.Get<FilePath>();  // unused
+        if (theDialect == Dialect::Mossbrook) archive.Get<FilePath>();  // unused
     }
 }
 
@@ -274,7 +275,7 @@ void EntityImage::ReadOldEffect(QuillarksArchive& archive) {
 std::unique_ptr<PersistentObject> EntityImage::GetWriteSubstitute(QuillarksArchive& archive) const {
     const int32_t version = archive.GetVersion();
     // In Brinelings the agents themselves store their tints there.
-    if (version >= Since::Tints || !tinted || (version < Since::NoBrinelingsForm && myDialect == Dialect::Brinelings))
+    if (version >= Since::Tints || !tinted || (version < Since::NoBrinelingsForm && theDialect == Dialect::Brinelings))
         return nullptr;
     if (typeid(*this) != typeid(EntityImage) || !sprite->gallery) return nullptr;
     TintManager manager;

@@ -8,7 +8,7 @@
 
 bool EntityImage::IsPixelTransparent(Point point) const {
     if (!sprite->gallery) return true;
-    if (currentImage >= sprite->gallery->imageCount && myDialect == Dialect::Standard) return false;
+    if (currentImage >= sprite->gallery->imageCount && theDialect == Dialect::Standard) return false;
     const std::shared_ptr<Bitmap> bitmap = sprite->gallery->GetBitmap(currentImage);
     if (!bitmap) return true;
 

@@ -12,6 +12,7 @@
 #include "display/images/TintManager.h"
 #include "display/scene/Sprite.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "world/World.h"
 
 namespace {
@@ -91,7 +92,7 @@ void ReplaceWithTinted(std::unique_ptr<EntityImage>& image, TintManager* tint, C
 }
 
 bool HasOldTint(const QuillarksArchive& archive) {
-    return myDialect == Dialect::Brinelings && archive.GetVersion() < Since::NoBrinelingsForm;
+    return theDialect == Dialect::Brinelings && archive.GetVersion() < Since::NoBrinelingsForm;
 }
 
 }  // namespace

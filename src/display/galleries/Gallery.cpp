@@ -12,6 +12,7 @@
 #include "display/images/SpriteFileReader.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 
@@ -99,7 +100,7 @@ std::shared_ptr<Bitmap> Gallery::GetBitmap(uint32_t index) const {
     const std::span<Bitmap> bitmaps = GetBitmaps();
     const std::span<CompressedBitmap> compressed = GetCompressedBitmaps();
     if (index >= bitmaps.size() + compressed.size()) {
-        if (myDialect == Dialect::Standard)
+        if (theDialect == Dialect::Standard)
             throw GalleryException(theCatalogue.GetText("gallery_error", 0), NoSuchImage);
         index = 0;
     }

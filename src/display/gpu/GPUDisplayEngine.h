@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "display/engine/DisplayEngine.h"
+#include "display/engine/DrawOptions.h"
 #include "display/gpu/BatchSubmitter.h"
 #include "display/gpu/BitmapTextures.h"
 #include "display/gpu/DrawBatcher.h"

@@ -7,6 +7,7 @@
 #include "display/images/PngCodec.h"
 #include "display/images/TintManager.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 

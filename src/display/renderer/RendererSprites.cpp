@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "display/engine/DrawOptions.h"
 #include "display/engine/Lines.h"
 #include "display/images/Bitmap.h"
 #include "display/renderer/SDLDisplayEngine.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 void AppliedShader::Write(QuillarksArchive& archive) const {
     const int32_t version = archive.GetVersion();

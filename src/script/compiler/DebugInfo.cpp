@@ -5,6 +5,7 @@
 
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "common/ErrorReport.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "script/compiler/ZELKCompiler.h"
 
 namespace {

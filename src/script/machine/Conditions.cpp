@@ -52,7 +52,7 @@ bool Holds(Comparison comparison, const ZELKVar& left, const ZELKVar& right) {
 
 bool EndsEarly() {
     const int32_t mode = ZELKMachine::shortCircuitMode;
-    return mode < 0 ? myDialect == Dialect::Standard : mode == 1;
+    return mode < 0 ? theDialect == Dialect::Standard : mode == 1;
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 
 #include "agents/Agent.h"
 #include "display/cameras/Camera.h"
+#include "persistence/Since.h"
 #include "persistence/StoredFields.h"
 #include "script/machine/ZELKMachine.h"
 

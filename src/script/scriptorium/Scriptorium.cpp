@@ -2,6 +2,7 @@
 
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "script/compiler/MacroScript.h"
 
 namespace {

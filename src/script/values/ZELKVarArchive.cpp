@@ -2,6 +2,7 @@
 
 #include "common/Format.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "script/values/ZELKVar.h"
 
 namespace {

@@ -4,6 +4,7 @@
 
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "world/map/Map.h"
 
 // The saved form of the map. Worlds of every version since the oldest are read; the version also decides what is

@@ -44,7 +44,7 @@ bool HasScriptsFor(uint32_t permissions, const Agent& agent) {
 void Command_BHVR(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const int32_t permissions = machine.FetchInteger();
-    if (myDialect != Dialect::Mossbrook && !HasScriptsFor(uint32_t(permissions), *target))
+    if (theDialect != Dialect::Mossbrook && !HasScriptsFor(uint32_t(permissions), *target))
         ThrowRunError(RunError::NoScriptToPermit, permissions);
     target->permissions = uint32_t(permissions);
 }

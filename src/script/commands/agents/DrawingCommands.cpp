@@ -76,7 +76,7 @@ int32_t IntegerRV_ROTP(ZELKMachine& machine) {
 }
 
 void Command_SCLE(ZELKMachine& machine) {
-    if (myDialect == Dialect::Mossbrook) {
+    if (theDialect == Dialect::Mossbrook) {
         const int32_t pose = machine.FetchInteger();
         const float factor = machine.FetchFloat();
         return TakeTarget(machine)->ScaleOwnImage(pose, factor);
@@ -106,7 +106,7 @@ void Command_ALPH(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     int32_t transparency = machine.FetchInteger();
     int32_t on = machine.FetchInteger();
-    if (myDialect == Dialect::Mossbrook) std::swap(transparency, on);
+    if (theDialect == Dialect::Mossbrook) std::swap(transparency, on);
     target->ChangeImages(machine.partNumber, Agent::Reach::ImagesAndFronts,
                          [=](EntityImage& image) { image.SetAlpha(transparency, on != 0); });
 }
@@ -116,7 +116,7 @@ void Command_SHAD(ZELKMachine& machine) {
     int32_t x = machine.FetchInteger();
     int32_t y = machine.FetchInteger();
     const bool on = machine.FetchInteger() != 0;
-    if (myDialect != Dialect::Brinelings) {
+    if (theDialect != Dialect::Brinelings) {
         x = WrappingSubtract(0, x);
         y = WrappingSubtract(0, y);
     }
@@ -131,7 +131,7 @@ void Command_OUTL(ZELKMachine& machine) {
     const int32_t red = machine.FetchInteger();
     const int32_t green = machine.FetchInteger();
     const int32_t blue = machine.FetchInteger();
-    const int32_t thickness = myDialect == Dialect::Brinelings ? 1 : machine.FetchInteger();
+    const int32_t thickness = theDialect == Dialect::Brinelings ? 1 : machine.FetchInteger();
     target->ChangeImages(Agent::EveryPart, images, [=](EntityImage& image) {
         if (on)
             image.SetOutline(uint8_t(red), uint8_t(green), uint8_t(blue), thickness);

@@ -61,7 +61,7 @@ void AddPart(CompoundAgent& agent, int32_t number, std::unique_ptr<CompoundPart>
 void Command_PAT_DULL(ZELKMachine& machine) {
     const auto target = GetTargetCompound(machine);
     const PartOperands part = FetchPart(machine);
-    const int32_t imageCount = myDialect == Dialect::Brinelings ? machine.FetchInteger() : 0;
+    const int32_t imageCount = theDialect == Dialect::Brinelings ? machine.FetchInteger() : 0;
     AddPart(*target, part.number,
             std::make_unique<CompoundPart>(part.GetGallery(), part.firstImage, part.offset, part.plane, imageCount));
 }

@@ -4,8 +4,8 @@
 
 #include "agents/manager/AgentManager.h"
 #include "agents/manager/AgentProfiler.h"
-#include "app/App.h"
 #include "app/input/InputQueue.h"
+#include "common/Clock.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "script/commands/Handlers.h"
@@ -20,10 +20,10 @@ namespace {
 // --- The flow of time ---
 
 void Command_PAWS(ZELKMachine&) {
-    GetApp().myWorldRunning = false;
+    theClock.myWorldRunning = false;
 }
 int32_t IntegerRV_PAWS(ZELKMachine&) {
-    return !GetApp().myWorldRunning;
+    return !theClock.myWorldRunning;
 }
 
 void FollowScriptsOf(const AgentHandle& agent) {
@@ -32,12 +32,12 @@ void FollowScriptsOf(const AgentHandle& agent) {
 }
 
 void Command_PLAY(ZELKMachine&) {
-    GetApp().myWorldRunning = true;
+    theClock.myWorldRunning = true;
     FollowScriptsOf({});
 }
 
 void Command_TOCK(ZELKMachine&) {
-    GetApp().mySingleStepRequested = true;
+    theClock.mySingleStepRequested = true;
 }
 
 void Command_TACK(ZELKMachine& machine) {

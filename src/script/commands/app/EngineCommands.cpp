@@ -1,6 +1,10 @@
 #include <algorithm>
 
 #include "app/App.h"
+#include "common/AuthorSettings.h"
+#include "common/Clock.h"
+#include "common/TickRequests.h"
+#include "common/UserSettings.h"
 #include "display/engine/DisplayEngine.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
@@ -10,19 +14,19 @@ namespace {
 // --- The pace of the game ---
 
 void Command_BUZZ(ZELKMachine& machine) {
-    GetApp().myBaseTickInterval = std::max(machine.FetchInteger(), 1);
+    theClock.myBaseTickInterval = std::max(machine.FetchInteger(), 1);
 }
 int32_t IntegerRV_BUZZ(ZELKMachine&) {
-    return GetApp().myBaseTickInterval;
+    return theClock.myBaseTickInterval;
 }
 
 void Command_WSPD(ZELKMachine& machine) {
     const int32_t speed = machine.FetchInteger();
-    GetApp().myWorldTickInterval = speed == 0 ? 50 : std::clamp(speed, 1, 1000);
+    theClock.myWorldTickInterval = speed == 0 ? 50 : std::clamp(speed, 1, 1000);
     GetDisplayEngine().UpdateWindowTitle();
 }
 int32_t IntegerRV_WSPD(ZELKMachine&) {
-    return GetApp().myWorldTickInterval;
+    return theClock.myWorldTickInterval;
 }
 
 void Command_WPAU(ZELKMachine& machine) {
@@ -34,19 +38,18 @@ int32_t IntegerRV_WPAU(ZELKMachine&) {
 }
 
 float FloatRV_PACE(ZELKMachine&) {
-    return GetApp().GetPace();
+    return theClock.GetPace();
 }
 int32_t IntegerRV_RACE(ZELKMachine&) {
-    return GetApp().myLastTickInterval;
+    return theClock.myLastTickInterval;
 }
 
 // What a run may leave out to be fast.
 int32_t IntegerRV_WOLF(ZELKMachine& machine) {
     const int32_t andMask = machine.FetchInteger();
     const int32_t eorMask = machine.FetchInteger();
-    App& app = GetApp();
-    bool* const switches[] = {&app.myDisplayRendering, &app.myFastestTicks, &app.myRefreshDisplayAtEndOfTick,
-                              &app.myAutokill};
+    bool* const switches[] = {&theAuthorSettings.myDisplayRendering, &theClock.myFastestTicks,
+                              &theTickRequests.myRefreshDisplayAtEndOfTick, &theAuthorSettings.myAutokill};
     int32_t state = 0;
     for (size_t bit = 0; bit < std::size(switches); ++bit) state |= int32_t(*switches[bit]) << bit;
     state = (state & andMask) ^ eorMask;
@@ -70,12 +73,11 @@ void SetSpeeds(ZELKMachine& machine, std::vector<uint8_t>& speeds) {
 }
 
 int32_t IntegerRV_SCOL(ZELKMachine& machine) {
-    App& app = GetApp();
     const int32_t andMask = machine.FetchInteger();
     const int32_t eorMask = machine.FetchInteger();
-    SetSpeeds(machine, app.myScrollUpSpeeds);
-    SetSpeeds(machine, app.myScrollDownSpeeds);
-    return app.myScrollFlags = (app.myScrollFlags & andMask) ^ eorMask;
+    SetSpeeds(machine, theUserSettings.myScrollUpSpeeds);
+    SetSpeeds(machine, theUserSettings.myScrollDownSpeeds);
+    return theUserSettings.myScrollFlags = (theUserSettings.myScrollFlags & andMask) ^ eorMask;
 }
 
 // --- Names ---

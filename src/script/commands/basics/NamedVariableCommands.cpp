@@ -1,5 +1,5 @@
-#include "app/App.h"
 #include "script/commands/Handlers.h"
+#include "world/GameVariables.h"
 #include "world/World.h"
 
 // Variables with names: GAME for those of the world, ZURE for those of the program.
@@ -18,21 +18,21 @@ ZELKVar& Variable_GAME(ZELKMachine& machine) {
     return FetchNamedVariable(machine, GetWorld().gameVariables);
 }
 ZELKVar& Variable_ZURE(ZELKMachine& machine) {
-    return FetchNamedVariable(machine, GetApp().myZureVariables);
+    return FetchNamedVariable(machine, theZureVariables);
 }
 
 void Command_DELG(ZELKMachine& machine) {
     GetWorld().DeleteGameVariable(machine.FetchString());
 }
 void Command_DELE(ZELKMachine& machine) {
-    GetApp().myZureVariables.Delete(machine.FetchString());
+    theZureVariables.Delete(machine.FetchString());
 }
 
 void StringRV_GAMN(ZELKMachine& machine, std::string& result) {
     result = GetWorld().gameVariables.GetNextName(machine.FetchString());
 }
 void StringRV_EAMN(ZELKMachine& machine, std::string& result) {
-    result = GetApp().myZureVariables.GetNextName(machine.FetchString());
+    result = theZureVariables.GetNextName(machine.FetchString());
 }
 
 const RegisterHandlers registration = {

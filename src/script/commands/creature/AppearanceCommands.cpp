@@ -9,7 +9,7 @@ namespace {
 // Games of this dialect want to know about a layer that does not exist.
 void CheckLayer(const char* word, int32_t layer) {
     constexpr int32_t highest = BodyPartOverlay::LayerCount - 1;
-    if (myDialect == Dialect::Mossbrook && (layer < BodyPartOverlay::EveryLayer || layer > highest))
+    if (theDialect == Dialect::Mossbrook && (layer < BodyPartOverlay::EveryLayer || layer > highest))
         throw BasicException(
             FormatText("%s: costume layer %d out of range (-1 for all layers, or 0..%d)", word, layer, highest));
 }

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "app/App.h"
+#include "common/AuthorSettings.h"
 #include "creature/brain/Brain.h"
 #include "creature/brain/Instinct.h"
 #include "creature/brain/Lobe.h"
@@ -57,7 +57,7 @@ int32_t IntegerRV_MIND(ZELKMachine& machine) {
 
 // The same for all creatures.
 void Command_DSEE(ZELKMachine& machine) {
-    GetApp().myShowAttentionHighlight = machine.FetchInteger() != 0;
+    theAuthorSettings.myShowAttentionHighlight = machine.FetchInteger() != 0;
 }
 
 AgentHandle AgentRV_SEEN(ZELKMachine& machine) {

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "app/App.h"
 #include "app/SystemDescription.h"
+#include "common/TickRequests.h"
 #include "display/engine/DisplayEngine.h"
 #include "script/commands/Handlers.h"
 
@@ -26,7 +26,7 @@ int32_t IntegerRV_EFOO(ZELKMachine&) {
 
 // The main loop switches, once for any number of requests.
 void Command_WDOW(ZELKMachine&) {
-    GetApp().myToggleFullScreenRequested = true;
+    theTickRequests.myToggleFullScreenRequested = true;
 }
 int32_t IntegerRV_WDOW(ZELKMachine&) {
     return GetDisplayEngine().IsFullscreen();

@@ -120,7 +120,7 @@ int32_t Export(ZELKMachine& machine) {
     int32_t isAlwaysCompatible = 0;
     UserConfig().GetInteger("CompatibleExports", isAlwaysCompatible);
     creatureExport.isExtended = form == ExportForm::Suitable && isAlwaysCompatible == 0 &&
-                                (creature->NeedsExtendedFormat() || myDialect != Dialect::Standard);
+                                (creature->NeedsExtendedFormat() || theDialect != Dialect::Standard);
     const std::string moniker = creature->GetMoniker();
     const std::string& name = GetWorld().GetHistories().GetHistory(moniker).name;
     creatureExport.path = MakeExportPath(moniker, name, creatureExport.isExtended);

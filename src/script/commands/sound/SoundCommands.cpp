@@ -139,7 +139,7 @@ void SetVolumeByModule(int32_t volume, int32_t module) {
 void Command_VOLM(ZELKMachine& machine) {
     const int32_t first = machine.FetchInteger();
     const int32_t second = machine.FetchInteger();
-    if (myDialect == Dialect::Mossbrook) {
+    if (theDialect == Dialect::Mossbrook) {
         SetVolumeByModule(first, second);
         return;
     }
@@ -154,7 +154,7 @@ void Command_VOLM(ZELKMachine& machine) {
 
 int32_t IntegerRV_VOLM(ZELKMachine& machine) {
     const int32_t channel = machine.FetchInteger();
-    if (myDialect == Dialect::Mossbrook) {
+    if (theDialect == Dialect::Mossbrook) {
         if (channel == 1) return theSoundManager ? theSoundManager->GetVolume() : 0;
         const ZELKVar* const volume = GetWorld().gameVariables.Find("engine_volume");
         return volume && volume->IsInteger() ? volume->GetInteger() : 0;

@@ -1,4 +1,4 @@
-#include "app/App.h"
+#include "common/Clock.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
 
@@ -7,7 +7,7 @@
 namespace {
 
 uint32_t GetDayLength() {
-    const uint32_t ticksPerSecond = 1000 / uint32_t(GetApp().myBaseTickInterval);
+    const uint32_t ticksPerSecond = 1000 / uint32_t(theClock.myBaseTickInterval);
     return ticksPerSecond * uint32_t(GetWorld().lengthOfDayInMinutes) * 60;
 }
 uint32_t GetYearLength() {
@@ -54,7 +54,7 @@ int32_t IntegerRV_WTIK(ZELKMachine&) {
     return int32_t(GetWorld().worldTick);
 }
 int32_t IntegerRV_ETIK(ZELKMachine&) {
-    return int32_t(GetApp().myTickCount);
+    return int32_t(theClock.myTickCount);
 }
 
 const RegisterHandlers registration = {

@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "agents/Agent.h"
-#include "app/App.h"
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
+#include "common/TickRequests.h"
 #include "platform/Files.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
@@ -24,11 +24,11 @@ std::string FetchWorldName(ZELKMachine& machine) {
 }
 
 void Command_SAVE(ZELKMachine&) {
-    GetApp().mySaveRequested = true;
+    theTickRequests.mySaveRequested = true;
 }
 
 void Command_LOAD(ZELKMachine& machine) {
-    GetApp().myPendingWorldName = FetchWorldName(machine);
+    theTickRequests.myPendingWorldName = FetchWorldName(machine);
 }
 
 void Command_QUIT(ZELKMachine& machine) {
@@ -40,7 +40,7 @@ void Command_QUIT(ZELKMachine& machine) {
         line += " install script";
     }
     FlightRecorder::Log(FlightRecorder::Always, "%s", line);
-    GetApp().myQuitRequested = true;
+    theTickRequests.myQuitRequested = true;
 }
 
 int32_t IntegerRV_NWLD(ZELKMachine&) {
@@ -77,8 +77,8 @@ void StringRV_PSWD(ZELKMachine& machine, std::string& password) {
 }
 
 void Command_PSWD(ZELKMachine& machine) {
-    GetApp().myNextWorldPassword = machine.FetchString();
-    GetApp().myNextWorldPasswordSet = true;
+    theTickRequests.myNextWorldPassword = machine.FetchString();
+    theTickRequests.myNextWorldPasswordSet = true;
 }
 
 void StringRV_FVWM(ZELKMachine& machine, std::string& name) {
