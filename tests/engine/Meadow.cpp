@@ -68,6 +68,27 @@ TEST_F(Meadow, GoesOnWhenMeadlingsFaintAndDie) {
     EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
 }
 
+// With a sky that stands still the test decides when it is night.
+TEST_F(Meadow, SleepsWhileItIsDarkUnlessItIsHungry) {
+    Start();
+    game.Run("enum 1 2 1 kill targ next");
+    const auto setLight = [&](const std::string& light) {
+        game.Run("setv va00 0 loop prop va00 1 " + light + " addv va00 1 untl va00 gt 10");
+    };
+    const auto count = [&](const std::string& condition) {
+        return std::stoi(game.Run("setv va00 0 enum 4 0 0 doif " + condition + " addv va00 1 endi next outv va00"));
+    };
+    setLight("0.9");
+    while (!HasFailure() && count("aslp eq 0") < 2) RunTicks(20);
+    setLight("0.1");
+    while (!HasFailure() && count("aslp eq 0") > 0) RunTicks(20);
+    game.Run("rtar 4 0 0 seta game \"hungry\" targ chem 149 1");
+    while (!HasFailure() && game.Run("targ game \"hungry\" outv aslp") != "0") RunTicks(20);
+    EXPECT_GT(count("aslp eq 1"), 0);
+    setLight("0.9");
+    while (!HasFailure() && count("aslp eq 1") > 0) RunTicks(20);
+}
+
 TEST_F(Meadow, HasMothsThatFlutterOffWhenTheyArePushedOrPulled) {
     Start();
     game.Run("rtar 2 5 2 seta game \"moth\" targ tick 0 accg 0 avel 0 fvel 0 svel 0 mvto 700 500");
