@@ -19,8 +19,8 @@
 
 namespace {
 
-enum Drive { Hungry = 1, Tired = 6, Sleepy = 7, Lonely = 8, Afraid = 10, Bored = 11, Angry = 12, Loving = 13 };
-enum Category { Meadling = 1, Berry = 2, SmallAnimal = 5, Toy = 6, Machine = 9 };
+enum Drive { Hungry = 1, Hot = 5, Tired = 6, Sleepy = 7, Lonely = 8, Afraid = 10, Bored = 11, Angry = 12, Loving = 13 };
+enum Category { Meadling = 1, Berry = 2, SmallAnimal = 5, Toy = 6, Machine = 9, Water = 11 };
 enum Action { Push = 1, Flee = 5, Rest = 9, Eat = 12, Hit = 13 };
 constexpr int32_t rewardChemical = 210;
 constexpr int32_t blameChemical = 211;
@@ -79,9 +79,8 @@ TEST_F(MeadlingMind, KnowsWhatHelps) {
         Drive drive;
         Action action;
         int32_t category;  // -1 for actions without a thing
-    } cases[] = {{Hungry, Eat, Berry},   {Bored, Push, Toy},       {Afraid, Flee, SmallAnimal},
-                 {Angry, Hit, Meadling}, {Loving, Push, Meadling}, {Sleepy, Rest, -1},
-                 {Tired, Rest, -1}};
+    } cases[] = {{Hungry, Eat, Berry},     {Bored, Push, Toy}, {Afraid, Flee, SmallAnimal}, {Angry, Hit, Meadling},
+                 {Loving, Push, Meadling}, {Sleepy, Rest, -1}, {Tired, Rest, -1},           {Hot, Push, Water}};
     for (const auto& [drive, action, category] : cases) {
         const Brain::StoredResponse& response = brain->GetStoredResponses().at(drive);
         EXPECT_EQ(response.decision, action) << drive;
