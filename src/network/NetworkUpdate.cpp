@@ -1,3 +1,4 @@
+#include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
 #include "common/ErrorReport.h"

@@ -9,13 +9,13 @@
 #include <unordered_set>
 #include <vector>
 
-#include "agents/Agent.h"
 #include "agents/AgentHandle.h"
 #include "common/Geometry.h"
 #include "persistence/Classifier.h"
 #include "persistence/FilePath.h"
 #include "script/values/ZELKVar.h"
 
+class Agent;
 class Gallery;
 class PointerAgent;
 class QuillarksArchive;

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
 #include "common/Dialect.h"

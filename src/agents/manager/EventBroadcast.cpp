@@ -1,5 +1,6 @@
 #include <unordered_set>
 
+#include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
 #include "script/scriptorium/Scriptorium.h"

@@ -2,6 +2,7 @@
 #include <clocale>
 #include <map>
 
+#include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
 #include "common/Catalogue.h"

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "common/FileNames.h"
 #include "common/Random.h"
