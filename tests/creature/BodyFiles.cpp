@@ -178,14 +178,18 @@ TEST_F(BodyFiles, HoldNoMoreLimbsThanPoses) {
 TEST_F(BodyFiles, TellWhyAWorldWithOtherCategoriesFails) {
     MakeSkeleton();
     ASSERT_TRUE(theWorld->Save());
-    std::string texts = *platform::ReadWholeFile("Catalogue/meadow.catalogue");
-    for (const std::string tag : {"Agent Categories", "Agent Classifiers", "Category Representative Algorithms"}) {
+    const std::pair<std::string, std::string> tags[] = {{"words", "Agent Categories"},
+                                                        {"meadow", "Agent Classifiers"},
+                                                        {"meadow", "Category Representative Algorithms"}};
+    for (const auto& [name, tag] : tags) {
+        const std::string file = "Catalogue/" + name + ".catalogue";
+        std::string texts = *platform::ReadWholeFile(file);
         const size_t count = texts.find("ARRAY \"" + tag + "\" 12");
         ASSERT_NE(count, std::string::npos) << tag;
         texts[texts.find("12", count) + 1] = '3';
         texts.insert(texts.find('\n', count) + 1, "\"0 0 0\"\n");
+        game.Write(file, texts);
     }
-    game.Write("Catalogue/meadow.catalogue", texts);
     MakeWorld();
     EXPECT_FALSE(Load());
     EXPECT_THAT(loadError, HasSubstr("Agent Categories"));
