@@ -189,3 +189,34 @@ TEST_F(Meadow, ChangesWithTheSeasons) {
     }
     EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
 }
+
+TEST_F(Meadow, HasMeadlingsThatLearnWordsAndDoWhatTheyAreTold) {
+    // Nobody drops anything without a reason: that is the word of all lessons.
+    constexpr auto drop = "7";
+    game.Write("Catalogue/other lessons.catalogue", "ARRAY OVERRIDE \"Lessons\" 1 \"7\"\n");
+    Start();
+    while (!HasFailure() && std::stoi(game.Run("outv totl 4 0 0")) < 2) continue;
+    game.Run(
+        "rtar 4 0 0 seta game \"first\" targ "
+        "enum 4 0 0 doif targ ne game \"first\" seta game \"second\" targ endi next");
+    constexpr int patience = 15;
+    const auto countSayings = [&](const std::string& who, const std::string& say) {
+        for (int saying = 1; saying <= patience; ++saying) {
+            game.Run("seta va00 game \"" + who + "\" " + say);
+            for (int i = 0; i < 10; ++i) {
+                RunTicks(5);
+                if (game.Run("targ game \"" + who + "\" outv decn") == drop) return saying;
+            }
+        }
+        return patience + 1;
+    };
+    // Far from the bird it learns the word from the player. Once is not enough.
+    game.Run("targ game \"first\" mvsf 1250 600");
+    const int sayings = countSayings("first", "rtar 1 2 3 mesg wrt+ targ 1000 \"drop\" va00 0");
+    EXPECT_GT(sayings, 1);
+    EXPECT_LE(sayings, patience);
+
+    game.Run("targ game \"second\" mvsf 150 700 rtar 2 6 5 mesg writ targ 0");
+    while (!HasFailure() && game.Run("targ game \"second\" outv name 7") == "0") RunTicks(10);
+    EXPECT_LE(countSayings("second", "targ pntr ordr writ va00 \"drop\""), patience);
+}
