@@ -12,7 +12,7 @@
 
 namespace {
 
-void MoveBalls(benchmark::State& state, uint32_t furtherAttributes, bool wraps) {
+Map& MakeWorld() {
     theCatalogue.Clear();
     theCatalogue.ReadText(MakeGameTexts(), "bench");
     theWorld = std::make_unique<World>();
@@ -20,6 +20,23 @@ void MoveBalls(benchmark::State& state, uint32_t furtherAttributes, bool wraps) 
     Map& map = theWorld->GetMap();
     map.Clear();
     map.SetSize(10'000, 10'000);
+    return map;
+}
+
+Agent& AddBall(uint32_t attributes, Vector2 place) {
+    auto* const ball = new Agent;
+    ball->classifier = Classifier(2, 3, 4);
+    ball->SetWidth(20);
+    ball->SetHeight(20);
+    ball->attributes = Agent::SufferCollisions | Agent::SufferPhysics | attributes;
+    ball->unplaced = false;
+    ball->MoveTo(place);
+    GetAgentManager().RegisterAgent(ball->GetSelfHandle());
+    return *ball;
+}
+
+void MoveBalls(benchmark::State& state, uint32_t furtherAttributes, bool wraps) {
+    Map& map = MakeWorld();
     int32_t metaRoom, room;
     map.AddMetaRoom(0, 0, 8000, 4000, "", metaRoom);
     for (int32_t row = 0; row < 10; ++row)
@@ -31,18 +48,12 @@ void MoveBalls(benchmark::State& state, uint32_t furtherAttributes, bool wraps) 
     SeedRandom(1);
     std::vector<Agent*> balls;
     for (int32_t number = 0; number < 2000; ++number) {
-        auto* const ball = new Agent;
-        ball->classifier = Classifier(2, 3, 4);
-        ball->SetWidth(20);
-        ball->SetHeight(20);
-        ball->attributes = Agent::SufferCollisions | Agent::SufferPhysics | furtherAttributes;
-        ball->unplaced = false;
-        ball->SetFriction(0);
-        ball->SetElasticity(90);
-        ball->MoveTo({RandomFloat(0, 7900), float(number % 10 * 400) + RandomFloat(10, 200)});
-        ball->velocity = {RandomFloat(-10, 10), 0};
-        GetAgentManager().RegisterAgent(ball->GetSelfHandle());
-        balls.push_back(ball);
+        const float left = RandomFloat(0, 7900);
+        Agent& ball = AddBall(furtherAttributes, {left, float(number % 10 * 400) + RandomFloat(10, 200)});
+        ball.SetFriction(0);
+        ball.SetElasticity(90);
+        ball.velocity = {RandomFloat(-10, 10), 0};
+        balls.push_back(&ball);
     }
     for (auto _ : state) {
         GetAgentManager().ForEachAgent([](Agent& agent) { agent.Update(); });
@@ -56,26 +67,14 @@ void MoveBalls(benchmark::State& state, uint32_t furtherAttributes, bool wraps) 
 
 // A thousand that have fallen into a pit, and lie there.
 void LieInAPit(benchmark::State& state) {
-    theCatalogue.Clear();
-    theCatalogue.ReadText(MakeGameTexts(), "bench");
-    theWorld = std::make_unique<World>();
-    theWorld->ResetToNewWorld();
-    Map& map = theWorld->GetMap();
-    map.Clear();
-    map.SetSize(10'000, 10'000);
+    Map& map = MakeWorld();
     int32_t metaRoom, room;
     map.AddMetaRoom(0, 0, 600, 4000, "", metaRoom);
     map.AddRoom(metaRoom, 0, 600, 0, 0, 4000, 4000, room);
     SeedRandom(1);
     for (int32_t number = 0; number < 1000; ++number) {
-        auto* const ball = new Agent;
-        ball->classifier = Classifier(2, 3, 4);
-        ball->SetWidth(20);
-        ball->SetHeight(20);
-        ball->attributes = Agent::SufferCollisions | Agent::SufferPhysics | Agent::Presence;
-        ball->unplaced = false;
-        ball->MoveTo({RandomFloat(0, 580), RandomFloat(3000, 3900)});
-        GetAgentManager().RegisterAgent(ball->GetSelfHandle());
+        const float left = RandomFloat(0, 580);
+        AddBall(Agent::Presence, {left, RandomFloat(3000, 3900)});
     }
     const auto update = [] { GetAgentManager().ForEachAgent([](Agent& agent) { agent.Update(); }); };
     for (int32_t tick = 0; tick < 200; ++tick) update();

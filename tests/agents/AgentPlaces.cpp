@@ -187,6 +187,17 @@ TEST_F(AgentPlaces, KeepTheSpeedThatScriptsSetNearOthers) {
     EXPECT_EQ(starter.motion.forwardVelocity, 7);
 }
 
+// An older one that the script of the first impact has put there.
+TEST_F(AgentPlaces, MeetWhoeverIsMovedIntoTheWayMeanwhile) {
+    Install(ScriptEvent::Impact, "inst testnote 1 rtar 2 3 7 mvto 1205 200", {2, 3, 5});
+    AddBox({1500, 200}, {2, 3, 7}).attributes = Agent::Presence;
+    AddBox({1210, 200}, {2, 3, 6}).attributes = Agent::Presence;
+    Agent& moving = AddBox({1200, 200});
+    moving.attributes = Agent::Presence;
+    moving.Update();
+    EXPECT_THAT(TakeNotes(), testing::ElementsAre(1, 1));
+}
+
 TEST_F(AgentPlaces, EndWhereALargeObstacleBegins) {
     Install(ScriptEvent::Impact, "testnote 8", {2, 3, 5});
     for (int32_t number = 0; number < 60; ++number) AddBox({float(1010 + number * 15), 450}, {2, 9, 9});
