@@ -86,6 +86,11 @@ TEST_F(SearchWords, StepThroughAKind) {
            {"seta va00 null reps 3 seta va00 pcls va00 5 0 0 targ va00 outv posl outs \" \" repe",
             "10.000000 60.000000 25.000000 "},
            {"rtar 2 3 4 targ pcls targ 5 0 0 outv posl", "10.000000"},
+           // The newest first, whatever their kinds are.
+           {"seta va00 null reps 5 seta va00 ncls va00 0 1 0 targ va00 outv fmly outv spcs outs \" \" repe",
+            "21 52 52 51 21 "},
+           {"seta va00 null reps 5 seta va00 pcls va00 0 1 0 targ va00 outv fmly outv spcs outs \" \" repe",
+            "21 51 52 52 21 "},
            {"rtar 2 3 4 doif ncls targ 6 0 0 = null and pcls targ 6 0 0 = null outv 1 endi", "1"}});
 }
 

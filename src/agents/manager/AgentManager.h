@@ -111,6 +111,9 @@ class AgentManager {
     int32_t CountByClassifier(const Classifier& query) const;
     // The one at that place in what FindByClassifier finds; null beyond the last.
     AgentHandle GetByClassifier(const Classifier& query, size_t place);
+    // The neighbours of an agent in the round that these make. From one that is not among them, the round begins.
+    AgentHandle GetNextByClassifier(const Classifier& query, const AgentHandle& from);
+    AgentHandle GetPreviousByClassifier(const Classifier& query, const AgentHandle& from);
     // The topmost agent that the hand would click, with the given attributes among those of the mask. It looks through
     // agents with the attribute for that, unless it is told to see them.
     AgentHandle FindUnderHotspot(const PointerAgent& hand, uint32_t mask, uint32_t value, bool includeClickThrough);
@@ -180,6 +183,8 @@ class AgentManager {
                              const char* source, Make make);
     void Enter(const AgentHandle& handle);
     void TakeFromKind(const Registration& registration);
+    // Null for an agent that is not registered, or not of such a kind.
+    const Registration* FindRegistration(const AgentHandle& agent, const Classifier& query) const;
     void RemoveFromLists(Agent& agent);
     static bool HasOpenFieldBeforeGivenOne(const Classifier& query);
     template <typename Visit>

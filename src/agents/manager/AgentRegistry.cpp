@@ -165,6 +165,55 @@ AgentHandle AgentManager::GetByClassifier(const Classifier& query, size_t place)
     return chosen;
 }
 
+const AgentManager::Registration* AgentManager::FindRegistration(const AgentHandle& handle,
+                                                                 const Classifier& query) const {
+    const Agent* const agent = handle.Get();
+    const auto found = agent ? registrations.find(agent->uniqueId) : registrations.end();
+    if (found == registrations.end() || found->second.entry.agent.Get() != agent) return nullptr;
+    return query.Matches(found->second.kind) ? &found->second : nullptr;
+}
+
+AgentHandle AgentManager::GetNextByClassifier(const Classifier& query, const AgentHandle& from) {
+    const Registration* const place = FindRegistration(from, query);
+    if (!place) return GetByClassifier(query, 0);
+    const Entry* next = nullptr;
+    if (HasOpenFieldBeforeGivenOne(query)) {
+        ForEachKind(query, [&](const EntryList& list) {
+            const auto end = std::ranges::lower_bound(list, place->entry.serial, {}, &Entry::serial);
+            if (end != list.begin() && (!next || next->serial < end[-1].serial)) next = &end[-1];
+        });
+    } else {
+        const auto kind = kinds.find(place->kind);
+        const auto behind = std::ranges::upper_bound(kind->second, place->entry.serial, {}, &Entry::serial);
+        const auto nextKind = std::next(kind);
+        if (behind != kind->second.end())
+            next = &*behind;
+        else if (nextKind != kinds.end() && query.Matches(nextKind->first))
+            next = &nextKind->second.front();
+    }
+    return next ? next->agent : GetByClassifier(query, 0);
+}
+
+AgentHandle AgentManager::GetPreviousByClassifier(const Classifier& query, const AgentHandle& from) {
+    const Registration* const place = FindRegistration(from, query);
+    if (!place) return GetByClassifier(query, 0);
+    const Entry* previous = nullptr;
+    if (HasOpenFieldBeforeGivenOne(query)) {
+        ForEachKind(query, [&](const EntryList& list) {
+            const auto begin = std::ranges::upper_bound(list, place->entry.serial, {}, &Entry::serial);
+            if (begin != list.end() && (!previous || begin->serial < previous->serial)) previous = &*begin;
+        });
+    } else {
+        const auto kind = kinds.find(place->kind);
+        const auto here = std::ranges::lower_bound(kind->second, place->entry.serial, {}, &Entry::serial);
+        if (here != kind->second.begin())
+            previous = &here[-1];
+        else if (kind != kinds.begin() && query.Matches(std::prev(kind)->first))
+            previous = &std::prev(kind)->second.back();
+    }
+    return previous ? previous->agent : GetByClassifier(query, size_t(CountByClassifier(query)) - 1);
+}
+
 AgentHandle AgentManager::FindByUniqueId(uint32_t uniqueId) const {
     const auto found = registrations.find(uniqueId);
     return found == registrations.end() ? AgentHandle() : found->second.entry.agent;

@@ -106,27 +106,13 @@ void Command_TTAR(ZELKMachine& machine) {
 
 // --- One after the other ---
 
-// The step leads from one place in a round of agents to another. From an agent that is not among them, the round
-// begins.
-AgentHandle StepThroughKind(ZELKMachine& machine, size_t (*step)(size_t place, size_t count)) {
-    const AgentHandle from = machine.FetchAgent();
-    const Classifier query = FetchClassifier(machine);
-    std::vector<AgentHandle>& found = StartSearch();
-    GetAgentManager().FindByClassifier(query, found);
-    AgentHandle next;
-    if (!found.empty()) {
-        const auto place = size_t(std::ranges::find(found, from) - found.begin());
-        next = found[place < found.size() ? step(place, found.size()) : 0];
-    }
-    found.clear();
-    return next;
-}
-
 AgentHandle AgentRV_NCLS(ZELKMachine& machine) {
-    return StepThroughKind(machine, [](size_t place, size_t count) { return (place + 1) % count; });
+    const AgentHandle from = machine.FetchAgent();
+    return GetAgentManager().GetNextByClassifier(FetchClassifier(machine), from);
 }
 AgentHandle AgentRV_PCLS(ZELKMachine& machine) {
-    return StepThroughKind(machine, [](size_t place, size_t count) { return (place + count - 1) % count; });
+    const AgentHandle from = machine.FetchAgent();
+    return GetAgentManager().GetPreviousByClassifier(FetchClassifier(machine), from);
 }
 
 // --- What is it? ---
