@@ -45,6 +45,15 @@ TEST_F(Strings, AreReadInPart) {
         EXPECT_EQ(RunThrough("outv sins \"ABCABC\" " + std::string(operands)), position) << operands;
 }
 
+// Functions read their operands one after the other.
+TEST_F(Strings, AreReadBeforeWhatChangesThem) {
+    event = [](ZELKMachine& machine) { machine.localVariables[0].SetList(); };
+    const std::string set = "sets va00 \"abcd\" setv va01 1 ";
+    Check({{set + "outv char va00 testvalue outm va00", "97{}"},
+           {set + "outs subs va00 va01 testvalue", "a"},
+           {set + "outv sins va00 va01 subs \"d\" testvalue 1", "4"}});
+}
+
 TEST_F(Strings, AreSearchedForLongTextsInNoTime) {
     Check(
         {{"sets va00 \"a\" reps 23 adds va00 va00 repe sets va01 va00 adds va01 \"b\" adds va01 va00 adds va00 va00 "
