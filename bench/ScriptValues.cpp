@@ -78,7 +78,7 @@ void SortList(benchmark::State& state) {
     for (auto _ : state) {
         ZELKVar::List list = shuffled;
         std::sort(list.begin(), list.end(), [](const ZELKVar& a, const ZELKVar& b) { return a.Less(b); });
-        benchmark::DoNotOptimize(list.data());
+        benchmark::DoNotOptimize(list.begin());
     }
 }
 BENCHMARK(SortList);

@@ -9,6 +9,7 @@
 
 #include "agents/AgentHandle.h"
 #include "common/Exceptions.h"
+#include "common/TwoEndedVector.h"
 
 class QuillarksArchive;
 
@@ -21,7 +22,7 @@ class ZELKVar {
   public:
     // Stored in archives.
     enum class Kind : uint8_t { Integer = 0, Float = 1, String = 2, Agent = 3, List = 4, Blob = 5 };
-    using List = std::vector<ZELKVar>;
+    using List = TwoEndedVector<ZELKVar>;
     static constexpr uint32_t LongestList = 1000000;
     static constexpr int32_t DeepestList = 100;  // lists in one another
 
@@ -80,7 +81,7 @@ class ZELKVar {
     const std::string& GetString() const { return *static_cast<std::string*>(GetStorage(Kind::String)); }
     std::string& GetString() { return *static_cast<std::string*>(GetStorage(Kind::String)); }
     const std::string& GetBlob() const { return *static_cast<std::string*>(GetStorage(Kind::Blob)); }
-    // The vector stays the same object until a whole list is stored in the value.
+    // The list stays the same object until a whole list is stored in the value.
     const List& GetList() const { return *static_cast<List*>(GetStorage(Kind::List)); }
     List& GetList() { return *static_cast<List*>(GetStorage(Kind::List)); }
     // Null for a value of another kind.

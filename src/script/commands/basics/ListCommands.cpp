@@ -131,7 +131,7 @@ bool Contains(const ZELKVar& value, const ZELKVar* element, int32_t levels) {
         return std::any_of(list.begin(), list.end(),
                            [&](const ZELKVar& each) { return Contains(each, element, levels - 1); });
     const std::less<const ZELKVar*> isBefore;
-    return !isBefore(element, list.data()) && isBefore(element, list.data() + list.size());
+    return !isBefore(element, list.begin()) && isBefore(element, list.end());
 }
 
 // Are both the same variable, or is one of them somewhere in the list that the other one holds?

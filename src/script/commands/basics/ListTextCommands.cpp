@@ -83,7 +83,7 @@ void AppendValue(std::string& text, const ZELKVar& value) {
 void AppendList(std::string& text, const ZELKVar::List& list) {
     text += '{';
     for (const ZELKVar& element : list) {
-        if (&element != &list.front()) text += ' ';
+        if (&element != list.begin()) text += ' ';
         AppendValue(text, element);
     }
     text += '}';
