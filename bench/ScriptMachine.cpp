@@ -28,6 +28,12 @@ void CountToTenMillionInLua(benchmark::State& state) {
 BENCHMARK(CountToTenMillionInLua)->Unit(benchmark::kMillisecond);
 #endif
 
+// The same with a condition.
+void CountUntilTenMillion(benchmark::State& state) {
+    RunToEnd(state, "loop addv va00 1 untl va00 >= 10000000", 20'000'000);
+}
+BENCHMARK(CountUntilTenMillion)->Unit(benchmark::kMillisecond);
+
 // Conditions, several variables, texts.
 void RunUsualCommands(benchmark::State& state) {
     RunToEnd(
