@@ -31,6 +31,7 @@ World::~World() {
     theWorld.reset(this);
     for (ModuleInterface* const module : theModules) module->WorldDestroyed();
     GetAgentManager().KillAllAgents();
+    RemoveForgottenMessages();
     GetAgentManager().ForgetQueuedBroadcasts();
     static_cast<void>(theWorld.release());
     theWorld.reset(successor);

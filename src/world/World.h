@@ -4,6 +4,7 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -95,8 +96,8 @@ class World {
                       const ZELKVar& param1 = ZELKVar(), const ZELKVar& param2 = ZELKVar(), int32_t delay = 0);
     // Those that are due, once a tick.
     void DeliverMessages();
-    // Drops all messages from and to an agent that leaves the world.
-    void ForgetMessages(const AgentHandle& agent);
+    // Drops all messages from and to an agent that leaves the world: nobody will ever see them again.
+    void ForgetMessages(const AgentHandle& agent) { departed.insert(ZELKVar(agent)); }
 
     // --- View, selection and music ---
 
@@ -189,6 +190,8 @@ class World {
     void WriteBasementList() const;
 
     static void MarkAgents(const Message& message);
+    bool IsForgotten(const Message& message) const;
+    void RemoveForgottenMessages();
     static void Deliver(const Message& message, Agent& agent);
 
     void UpdateMidiTrack();
@@ -205,6 +208,9 @@ class World {
 
     std::deque<Message> immediateMessages;           // the oldest first
     std::multimap<uint32_t, Message> timedMessages;  // by due tick, equal ones in the order in which they were sent
+
+    // Whose messages still stand there. They are taken out for all of them at once: there may be thousands of both.
+    std::set<ZELKVar, ZELKVar::KeyOrder> departed;
 
     bool loading = false;
     bool reading = false;

@@ -105,10 +105,10 @@ bool World::Read(QuillarksArchive& archive, int32_t fileSize) {
     } inProgress(reading);
 
     metabolicFairness = nullptr;
-    // Before the agents: each one that goes would look for its own messages.
+    GetAgentManager().KillAllAgents();
     immediateMessages.clear();
     timedMessages.clear();
-    GetAgentManager().KillAllAgents();
+    departed.clear();
     map->Reset();
     if (archive.GetVersion() < Since::Oldest) return false;
 

@@ -10,7 +10,10 @@
 
 void World::WriteMessage(const AgentHandle& from, const AgentHandle& to, int32_t messageNumber, const ZELKVar& param1,
                          const ZELKVar& param2, int32_t delay) {
-    Message message{ZELKVar(from), to, messageNumber, param1, param2};
+    // One whose messages are forgotten may still say something while it goes. It will be nobody when that arrives.
+    ZELKVar sender(from);
+    if (departed.contains(sender)) sender.SetAgent({});
+    Message message{std::move(sender), to, messageNumber, param1, param2};
     MarkAgents(message);
     if (delay == 0) {
         immediateMessages.push_back(std::move(message));
@@ -26,12 +29,15 @@ void World::MarkAgents(const Message& message) {
     if (Agent* const receiver = message.to.Get()) receiver->hasMessages = true;
 }
 
-void World::ForgetMessages(const AgentHandle& agent) {
-    const auto concerns = [&](const Message& message) {
-        return message.to == agent || (message.from.IsAgent() && message.from.GetAgent() == agent);
-    };
-    std::erase_if(immediateMessages, concerns);
-    std::erase_if(timedMessages, [&](const auto& timed) { return concerns(timed.second); });
+bool World::IsForgotten(const Message& message) const {
+    return !departed.empty() && (!message.to.IsValid() || departed.contains(message.from));
+}
+
+void World::RemoveForgottenMessages() {
+    if (departed.empty()) return;
+    std::erase_if(immediateMessages, [&](const Message& message) { return IsForgotten(message); });
+    std::erase_if(timedMessages, [&](const auto& timed) { return IsForgotten(timed.second); });
+    departed.clear();
 }
 
 // --- Delivery ---
@@ -39,11 +45,15 @@ void World::ForgetMessages(const AgentHandle& agent) {
 // What was sent before reaches its agents now. What they send in answer does so too, up to a limit: two agents that
 // answer each other for ever must not hold the tick.
 void World::DeliverMessages() {
+    RemoveForgottenMessages();
     size_t waiting = immediateMessages.size();
     int32_t answersLeft = 4096;
     for (;;) {
-        // Handlers add to both queues, and take out what concerns agents that go: each message leaves before it is
-        // delivered.
+        // Handlers may have killed agents.
+        while (!immediateMessages.empty() && IsForgotten(immediateMessages.front())) immediateMessages.pop_front();
+        while (!timedMessages.empty() && IsForgotten(timedMessages.begin()->second))
+            timedMessages.erase(timedMessages.begin());
+        // And they add to both queues: each message leaves before it is delivered.
         std::optional<Message> next;
         if (!immediateMessages.empty() && (waiting > 0 || answersLeft > 0)) {
             if (waiting > 0)

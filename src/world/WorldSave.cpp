@@ -82,6 +82,7 @@ bool World::Save() {
         platform::MakeDirectory(DirectoryManager::GetMainDirectory(WorldsDirectory, true));
         platform::MakeDirectory(GetDirectory());
         OtherFiles otherFiles;
+        RemoveForgottenMessages();
         WriteFile(temporaryPath);
         otherFiles.Finish();
         InstallFile(temporaryPath, path);

@@ -45,8 +45,8 @@ TEST_F(AgentLife, LeavesNothingBehind) {
 
     const AgentHandle held = handle;
     GetAgentManager().KillAgent(held);
-    EXPECT_EQ(other.referenceCount, uses - 2);
     theWorld->DeliverMessages();
+    EXPECT_EQ(other.referenceCount, uses - 2);
     EXPECT_THAT(TakeNotes(), IsEmpty());
 }
 

@@ -100,6 +100,33 @@ TEST_F(Messages, AreLostOnThoseWhoCannotTakeThem) {
     for (const Listener* const agent : {&paused, &halted, &listener}) EXPECT_THAT(agent->heard, IsEmpty());
 }
 
+TEST_F(Messages, AreLostWithAgentsThatGoMeanwhile) {
+    Listener& killer = AddListener();
+    Listener& listener = AddListener();
+    const AgentHandle victim = AddListener().GetSelfHandle();
+    for (const int32_t delay : {0, 1}) {
+        Send(killer, 90, delay);
+        Send(listener, 90, delay, victim);
+        Send(listener, 91, delay, killer.GetSelfHandle());
+    }
+    killer.answer = [&] { GetAgentManager().KillAgent(victim); };
+    theWorld->worldTick = 1;
+    theWorld->DeliverMessages();
+    EXPECT_THAT(listener.heard, ElementsAre(91, 91));
+}
+
+// Its scripts may still run then.
+TEST_F(Messages, ReachOthersFromAnAgentThatIsGoing) {
+    Listener& listener = AddListener();
+    const AgentHandle dying = AddListener().GetSelfHandle();
+    Send(listener, 90, 0, dying);
+    theWorld->ForgetMessages(dying);
+    Send(listener, 91, 0, dying);
+    GetAgentManager().KillAgent(dying);
+    theWorld->DeliverMessages();
+    EXPECT_THAT(listener.heard, ElementsAre(91));
+}
+
 TEST_F(Messages, ThatAnswerOneAnotherDoNotHoldTheTick) {
     Listener& listener = AddListener();
     listener.answer = [&] { Send(listener, 90); };
