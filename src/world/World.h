@@ -185,6 +185,7 @@ class World {
 
     // Files that belong to the world.
     void MovePendingFilesToAttic();
+    void LeaveOutShownPhotographs(std::vector<FilePath>& files) const;
     void SendStrayFilesToBasement();
     void ImportPorchFiles();
     void WriteBasementList() const;

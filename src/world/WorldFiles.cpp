@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <sstream>
+#include <unordered_set>
 
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
@@ -43,11 +44,24 @@ static bool MayBeMoved(const FilePath& file) {
                                                  : file.GetCategory() == GeneticsDirectory && IsMoniker(file.GetName());
 }
 
-// What was given up may have come back since then: a photograph into a life, a genome with its creature.
-static bool IsNeededAgain(const FilePath& file, const CreatureHistories& histories) {
-    const std::string name = file.GetName().substr(0, file.GetName().rfind('.'));
-    if (file.GetCategory() == GeneticsDirectory) return GetAgentManager().FindAgentByMoniker(name).IsValid();
-    return file.GetName().ends_with(".s32") && histories.IsShown(name);
+static std::string GetNameWithoutEnding(const FilePath& file) {
+    return file.GetName().substr(0, file.GetName().rfind('.'));
+}
+
+// What was given up may have come back since then, with its creature.
+static bool IsGenomeInUse(const FilePath& file) {
+    return file.GetCategory() == GeneticsDirectory &&
+           GetAgentManager().FindAgentByMoniker(GetNameWithoutEnding(file)).IsValid();
+}
+
+// Several lives may show a photograph that one of them has given up. All lives are looked through for all files at
+// once: there may be thousands of both.
+void World::LeaveOutShownPhotographs(std::vector<FilePath>& files) const {
+    if (files.empty()) return;
+    const std::unordered_set<std::string> shown = histories->GetShownPhotos();
+    std::erase_if(files, [&](const FilePath& file) {
+        return file.GetCategory() == ImagesDirectory && shown.contains(GetNameWithoutEnding(file));
+    });
 }
 
 std::string World::GetFolder(const char* folder) const {
@@ -126,8 +140,9 @@ void World::SendStrayFilesToBasement() {
 void World::MovePendingFilesToAttic() {
     const std::string attic = GetFolder("Attic");
     std::vector<FilePath> pending = std::exchange(filesMarkedForAttic, {});
+    LeaveOutShownPhotographs(filesPendingAttic);
     for (const FilePath& file : filesPendingAttic) {
-        if (!MayBeMoved(file) || IsNeededAgain(file, GetHistories())) continue;
+        if (!MayBeMoved(file) || IsGenomeInUse(file)) continue;
         const std::string path = GetPathOfWorld(file);
         if (IsImageFileInUse(path))
             pending.push_back(file);

@@ -83,6 +83,7 @@ bool World::Save() {
         platform::MakeDirectory(GetDirectory());
         OtherFiles otherFiles;
         RemoveForgottenMessages();
+        LeaveOutShownPhotographs(filesMarkedForAttic);
         WriteFile(temporaryPath);
         otherFiles.Finish();
         InstallFile(temporaryPath, path);

@@ -56,8 +56,11 @@ TEST_F(HistoryWords, NameAndForgetCreatures) {
 }
 
 TEST_F(HistoryWords, ReleasePhotographs) {
-    game.Write("Images/picture.s32");
-    RememberMadeImage("Images/picture.s32");
+    const std::string files[] = {"Images/picture.s32", "Images/picture.s16"};
+    for (const std::string& file : files) {
+        game.Write(file);
+        RememberMadeImage(file);
+    }
     for (const char* const moniker : {"a", "b"}) GetHistory(moniker).AddEvent(LifeEvent::Photographed);
     const auto saveTwice = [&] {
         for (int time = 0; time < 2; ++time) {
@@ -68,12 +71,12 @@ TEST_F(HistoryWords, ReleasePhotographs) {
     const std::string show = "hist foto \"a\" 0 \"picture\" ";
     EXPECT_EQ(RunThrough(show + show + "outs hist foto \"a\" 0"), "picture");
     saveTwice();
-    EXPECT_TRUE(Exists("Images/picture.s32"));
+    for (const std::string& file : files) EXPECT_TRUE(Exists(file));
     // It stays as long as another creature is on it.
     EXPECT_EQ(RunThrough("hist foto \"b\" 0 \"picture\" hist foto \"a\" 0 \"\" outs hist foto \"a\" 0"), "");
     saveTwice();
-    EXPECT_TRUE(Exists("Images/picture.s32"));
+    for (const std::string& file : files) EXPECT_TRUE(Exists(file));
     EXPECT_EQ(RunThrough("hist wipe \"b\""), "");
     saveTwice();
-    EXPECT_FALSE(Exists("Images/picture.s32"));
+    for (const std::string& file : files) EXPECT_FALSE(Exists(file));
 }

@@ -10,6 +10,7 @@
 #include "common/FileNames.h"
 #include "creature/Creature.h"
 #include "creature/faculties/LifeFaculty.h"
+#include "display/galleries/MadeImages.h"
 #include "persistence/FilePath.h"
 #include "persistence/QuillarksArchive.h"
 #include "persistence/Since.h"
@@ -121,13 +122,19 @@ bool CreatureHistories::IsShown(const std::string& photo) const {
     });
 }
 
+std::unordered_set<std::string> CreatureHistories::GetShownPhotos() const {
+    std::unordered_set<std::string> photos;
+    for (const auto& [moniker, history] : histories)
+        for (const LifeEvent& event : history.events)
+            if (!event.photo.empty()) photos.insert(event.photo);
+    return photos;
+}
+
 void CreatureHistories::ReleasePhoto(LifeEvent& event) {
     const std::string photo = std::exchange(event.photo, {});
     // Histories come from other machines, too.
     if (!IsPlainName(photo)) return;
-    // Several creatures may be on one photograph.
-    if (theWorld->GetHistories().IsShown(photo)) return;
-    theWorld->MarkFileForAttic(FilePath(photo + ".s32", ImagesDirectory));
+    for (const FilePath& file : FindPhotographs(photo)) theWorld->MarkFileForAttic(file);
 }
 
 void CreatureHistories::PurgeHistory(const std::string& moniker) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 class QuillarksArchive;
@@ -87,7 +88,8 @@ class CreatureHistories {
     std::string PreviousMoniker(const std::string& moniker) const;
     // In any life.
     bool IsShown(const std::string& photo) const;
-    // The event has no photograph any more. That goes to the attic, unless another event shows it, too.
+    std::unordered_set<std::string> GetShownPhotos() const;
+    // The event has no photograph any more. That goes to the attic, unless another event shows it by then.
     static void ReleasePhoto(LifeEvent& event);
     // With its photographs.
     void PurgeHistory(const std::string& moniker);

@@ -71,6 +71,16 @@ void RememberMadeImage(const std::string& path) {
     if (IsPlainName(name) && !Contains(list, name)) WriteList(list + name + "\n");
 }
 
+std::vector<FilePath> FindPhotographs(const std::string& name) {
+    std::vector<FilePath> found;
+    for (const char* const extension : {".s32", ".s16"}) {
+        FilePath file(name + extension, ImagesDirectory);
+        // That very file: another form of it is no photograph.
+        if (platform::Exists(file.GetPathForNewFile())) found.push_back(std::move(file));
+    }
+    return found;
+}
+
 bool HasListOfMadeImages() {
     return platform::Exists(GetListPath());
 }

@@ -110,17 +110,13 @@ int32_t IntegerRV_SNAX(ZELKMachine& machine) {
 // The world puts a photograph away that nobody shows any more.
 int32_t IntegerRV_LOFT(ZELKMachine& machine) {
     const std::string name = FetchImageName(machine);
-    for (const char* const extension : {".s32", ".s16"}) {
-        const FilePath file(name + extension, ImagesDirectory);
-        // That very file: another form of it is no photograph.
-        const std::string path = file.GetPathForNewFile();
-        if (!platform::Exists(path)) continue;
-        if (IsImageFileInUse(path)) return 1;
-        if (!IsMadeImage(path)) ThrowNoPhotograph("DisplayHandlers::IntegerRV_LOFT", DescribeOwnImage(name));
-        GetWorld().MarkFileForAttic(file);
-        return 0;
-    }
-    return IsImageFileInUse(FilePath(name + ".s16", ImagesDirectory).GetFullPath());
+    const std::vector<FilePath> files = FindPhotographs(name);
+    if (files.empty()) return IsImageFileInUse(FilePath(name + ".s16", ImagesDirectory).GetFullPath());
+    const std::string path = files.front().GetPathForNewFile();
+    if (IsImageFileInUse(path)) return 1;
+    if (!IsMadeImage(path)) ThrowNoPhotograph("DisplayHandlers::IntegerRV_LOFT", DescribeOwnImage(name));
+    GetWorld().MarkFileForAttic(files.front());
+    return 0;
 }
 
 // --- Pictures ---
