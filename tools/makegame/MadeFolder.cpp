@@ -23,8 +23,9 @@ bool MadeFolder::Needs(const std::string& name, const std::vector<Path>& sources
     if (!names.insert(name).second) throw SourceError(sources.front(), "another source makes " + name + " already");
     std::error_code missing;
     const auto time = fs::last_write_time(folder / name, missing);
+    // The clock of files stands still for milliseconds: what has the same time may be newer.
     return missing || time < programTime ||
-           std::ranges::any_of(sources, [&](const Path& source) { return fs::last_write_time(source) > time; });
+           std::ranges::any_of(sources, [&](const Path& source) { return fs::last_write_time(source) >= time; });
 }
 
 void MadeFolder::Write(const std::string& name, std::string_view bytes) {
