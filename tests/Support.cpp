@@ -7,8 +7,10 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <memory>
 #include <sstream>
 
+#include "app/input/InputQueue.h"
 #include "common/AuthorSettings.h"
 #include "common/Catalogue.h"
 #include "common/Clock.h"
@@ -16,6 +18,7 @@
 #include "common/Dialect.h"
 #include "common/TickRequests.h"
 #include "common/UserSettings.h"
+#include "display/cameras/MainCamera.h"
 #include "platform/SystemInfo.h"
 #include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
@@ -87,6 +90,13 @@ class FreshState : public testing::EmptyTestEventListener {
         theAuthorSettings = {};
         theZureVariables = GameVariables("ZURE");
         theDialect = Dialect::Standard;
+        theInputQueue = {};
+        MainCamera& camera = GetMainCamera();
+        std::destroy_at(&camera);
+        std::construct_at(&camera);
+        // SDL keeps the first answer until it is shut down: a test that has settings of its own must not be the first
+        // to ask.
+        platform::GetDocumentsDirectory();
     }
 };
 
@@ -108,8 +118,6 @@ class OwnSurroundings : public testing::Environment {
         }
         fs::create_directories(folder / "Documents");
         folder.Write("XDG_CONFIG_HOME/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + folder / "Documents" + "\"\n");
-        // SDL keeps the first answer: a test that has settings of its own must not be the first to ask.
-        platform::GetDocumentsDirectory();
         fs::create_directories(folder / "work");
         fs::current_path(folder / "work");
     }

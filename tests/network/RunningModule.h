@@ -18,6 +18,8 @@ class RunningModule {
         // The words are there already.
         ZELKDescription description;
         network.Init(description);
+        // Whatever the agents of another test were told last.
+        network.WorldLoaded();
     }
     // Before the world goes: the module holds agents of it.
     ~RunningModule() {
