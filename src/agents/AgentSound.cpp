@@ -5,7 +5,6 @@
 
 #include "agents/Agent.h"
 #include "agents/SoundToken.h"
-#include "app/App.h"
 #include "common/AuthorSettings.h"
 #include "common/Numbers.h"
 #include "common/UserSettings.h"

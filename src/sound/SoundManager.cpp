@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <span>
 
-#include "app/settings/Settings.h"
 #include "common/Clock.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "sound/MidiPlayer.h"
+#include "sound/music/MusicFile.h"
 #include "sound/SampleCache.h"
 #include "sound/SoundChannel.h"
 #include "sound/SoundDevice.h"

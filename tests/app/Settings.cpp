@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "common/Registry.h"
+#include "sound/music/MusicFile.h"
 #include "tests/app/OwnSettings.h"
 
 namespace {

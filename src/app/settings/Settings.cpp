@@ -130,9 +130,3 @@ std::string FindMalformedSetting() {
     }
     return {};
 }
-
-std::string GetDefaultMusicFile() {
-    std::string file = "music.mng";
-    UserConfig().GetString("Default Munge", file);
-    return file;
-}

@@ -5,7 +5,6 @@
 #include <cstring>
 
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
 #include "common/Catalogue.h"
 #include "common/Numbers.h"
 #include "creature/chemistry/Loci.h"

@@ -9,7 +9,6 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/parts/KeyboardFocus.h"
-#include "app/App.h"
 #include "app/input/InputQueue.h"
 #include "app/input/KeyState.h"
 #include "common/Numbers.h"

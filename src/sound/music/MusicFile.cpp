@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "common/ConfigFile.h"
 #include "common/File.h"
 
 // After a number that nobody reads come the place and the length of the script, then those of each wave. Of the waves,
@@ -74,4 +75,10 @@ std::string MusicFile::Make(std::string_view script, const std::vector<std::stri
     bytes += scrambled;
     for (const std::string& wave : waves) bytes.append(wave, waveBeginning);
     return bytes;
+}
+
+std::string GetDefaultMusicFile() {
+    std::string file = "music.mng";
+    UserConfig().GetString("Default Munge", file);
+    return file;
 }

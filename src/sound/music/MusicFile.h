@@ -22,3 +22,6 @@ class MusicFile {
     // ends of the script may be of any kind.
     static std::string Make(std::string_view script, const std::vector<std::string>& waves);
 };
+
+// The one that the game begins with.
+std::string GetDefaultMusicFile();

@@ -4,7 +4,6 @@
 #include <iostream>
 #include <utility>
 
-#include "app/settings/Settings.h"
 #include "common/ErrorReport.h"
 #include "common/File.h"
 #include "persistence/FilePath.h"
