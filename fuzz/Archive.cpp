@@ -2,8 +2,8 @@
 
 #include "common/Catalogue.h"
 #include "fuzz/Fuzzer.h"
-#include "tests/persistence/ArchiveObjects.h"
 #include "persistence/Since.h"
+#include "tests/persistence/ArchiveObjects.h"
 
 namespace {
 

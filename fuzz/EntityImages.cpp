@@ -7,9 +7,9 @@
 #include "display/scene/Sprite.h"
 #include "fuzz/Fuzzer.h"
 #include "fuzz/Payload.h"
+#include "persistence/Since.h"
 #include "platform/Files.h"
 #include "tests/display/SpriteBytes.h"
-#include "persistence/Since.h"
 
 // Saved images of agents, with galleries that exist and with pixels of their own. What is read must also live on, be
 // asked for its pixels, be saved again, and end.

@@ -14,10 +14,10 @@
 #include "fuzz/Fuzzer.h"
 #include "fuzz/Payload.h"
 #include "persistence/FilePath.h"
+#include "persistence/Since.h"
 #include "platform/Files.h"
 #include "tests/display/SpriteBytes.h"
 #include "world/World.h"
-#include "persistence/Since.h"
 
 // Saved parts of interface panels. What is read must also be moved, typed into, drawn and saved again, and end.
 

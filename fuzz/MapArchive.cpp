@@ -6,8 +6,8 @@
 #include "common/Exceptions.h"
 #include "fuzz/Fuzzer.h"
 #include "fuzz/Payload.h"
-#include "world/map/Map.h"
 #include "persistence/Since.h"
+#include "world/map/Map.h"
 
 // Saved maps with anything in them. A map that is accepted must also stand being used.
 

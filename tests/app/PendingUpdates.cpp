@@ -87,7 +87,8 @@ TEST_F(PendingUpdates, AreDroppedWhenTheFileWasInstalledMeanwhile) {
 TEST_F(PendingUpdates, CannotLeaveTheGame) {
     game.Write("notes.txt", "mine");
     const std::string outside = std::filesystem::current_path().string() + "/notes.txt";
-    for (const std::string& path : {outside, images + "../notes.txt", images + "a\nb.c16", images + std::string("a\0/b.c16", 8)})
+    for (const std::string& path :
+         {outside, images + "../notes.txt", images + "a\nb.c16", images + std::string("a\0/b.c16", 8)})
         EXPECT_FALSE(DeferAssetUpdate({MakeFile(images + "old.c16", "new"), MakeFile(path, "new")})) << path;
     EXPECT_THAT(List(folder), IsEmpty());
     EXPECT_THAT(GetDeferredAssetSet(), IsEmpty());

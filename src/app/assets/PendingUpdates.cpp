@@ -45,7 +45,8 @@ bool IsAssetPath(const std::string& path) {
 // The manifest decides which files the next start replaces. A line end in a name would shift all that follows it, and
 // the system would read a name with a zero byte as another one.
 bool IsUsable(const PendingAssetUpdate& update) {
-    return IsPlainName(update.stagedName) && update.destination.find_first_of(std::string_view("\r\n\0", 3)) == std::string::npos &&
+    return IsPlainName(update.stagedName) &&
+           update.destination.find_first_of(std::string_view("\r\n\0", 3)) == std::string::npos &&
            IsAssetPath(update.destination);
 }
 
