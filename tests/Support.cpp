@@ -19,6 +19,7 @@
 #include "common/TickRequests.h"
 #include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
+#include "display/galleries/TintedGalleryCache.h"
 #include "platform/SystemInfo.h"
 #include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
@@ -91,6 +92,7 @@ class FreshState : public testing::EmptyTestEventListener {
         theZureVariables = GameVariables("ZURE");
         theDialect = Dialect::Standard;
         theInputQueue = {};
+        ClearTintedGalleries();
         MainCamera& camera = GetMainCamera();
         std::destroy_at(&camera);
         std::construct_at(&camera);

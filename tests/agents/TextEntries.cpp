@@ -6,7 +6,6 @@
 #include "app/App.h"
 #include "app/input/InputQueue.h"
 #include "app/input/KeyCodes.h"
-#include "display/galleries/TintedGalleryCache.h"
 #include "platform/TextEncoding.h"
 #include "tests/agents/PartTest.h"
 
@@ -28,7 +27,6 @@ class TextEntries : public PartTest {
         Hold(SDL_SCANCODE_LSHIFT, false);
         theInputQueue.Clear();
         SDL_Quit();
-        ClearTintedGalleries();
     }
     std::unique_ptr<UIText> Make(int32_t messageId) const {
         return std::make_unique<UIText>(paper, 0, Vector2(), 1, messageId, "letters");

@@ -15,10 +15,6 @@ namespace {
 class TextParts : public PartTest {
   protected:
     TextParts() { text.format = {0, 0, 0, 0, 0, 0, 0}; }
-    ~TextParts() override {
-        theDialect = Dialect::Standard;
-        ClearTintedGalleries();
-    }
     std::unique_ptr<UIFixedText> Make(const TextColour& colour = {}) const {
         return std::make_unique<UIFixedText>(paper, 0, Vector2(), 1, "letters", colour);
     }
