@@ -46,7 +46,7 @@ TEST_F(Meadow, LivesWithoutFailingScripts) {
     Start();
     RunTicks(100);
     EXPECT_EQ(game.Run("outv totl 1 1 1 outv totl 1 1 3 outv totl 1 1 4 outv totl 1 2 1"), "1111");
-    EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
+    EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("rror")));
 }
 
 TEST_F(Meadow, GoesOnWhenMeadlingsFaintAndDie) {
