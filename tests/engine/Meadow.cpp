@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <string>
 #include <utility>
 
 #include "tests/engine/RunningGame.h"
@@ -219,4 +220,21 @@ TEST_F(Meadow, HasMeadlingsThatLearnWordsAndDoWhatTheyAreTold) {
     game.Run("targ game \"second\" mvsf 150 700 rtar 2 6 5 mesg writ targ 0");
     while (!HasFailure() && game.Run("targ game \"second\" outv name 7") == "0") RunTicks(10);
     EXPECT_LE(countSayings("second", "targ pntr ordr writ va00 \"drop\""), patience);
+}
+
+TEST_F(Meadow, HasMeadlingsThatGetAwayFromWhatTheyFlee) {
+    Start();
+    while (!HasFailure() && std::stoi(game.Run("outv totl 4 0 0")) < 2) continue;
+    game.Run(
+        "rtar 4 0 0 seta game \"first\" targ mvsf 1500 500 "
+        "enum 4 0 0 doif targ ne game \"first\" seta game \"second\" targ mvsf 1560 500 endi next "
+        "targ null urge writ game \"first\" 1 2 5 2 urge writ game \"second\" -1 0 9 2");
+    // It may turn at first, but never comes out on the other side.
+    const auto getLead = [&] {
+        return std::stof(game.Run("seta va00 game \"second\" targ game \"first\" outv relx targ va00"));
+    };
+    for (float lead = getLead(); !HasFailure() && lead < 200; lead = getLead()) {
+        EXPECT_GT(lead, 0);
+        RunTicks(5);
+    }
 }
