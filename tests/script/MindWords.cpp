@@ -108,7 +108,7 @@ TEST_F(MindWords, TeachAllWords) {
     EXPECT_EQ(language.GetWord(LinguisticFaculty::NiceDrive, 19).spoken, "plain");
     EXPECT_EQ(language.GetWord(LinguisticFaculty::Drive, 0).strength, 1);
     EXPECT_EQ(language.GetWord(LinguisticFaculty::Noun, 0).word, "finger");
-    EXPECT_EQ(language.GetWord(LinguisticFaculty::Noun, 5).word, "small animal");
+    EXPECT_EQ(language.GetWord(LinguisticFaculty::Noun, 5).word, "animal");
     EXPECT_EQ(name.spoken, "mothmoth");
     name.strength = 0;
     EXPECT_EQ(Ask(creature, "vocb sayn"), "");
