@@ -48,7 +48,8 @@ std::string FromDiskName(const std::string& name) {
 // component that is missing on, the path then keeps its spelling.
 bool Locate(std::string& path, struct stat& state) {
     if (stat(path.c_str(), &state) == 0) return true;
-    if (errno != ENOENT) return false;
+    // Disks that are shared with another system refuse 8-bit names.
+    if (errno != ENOENT && errno != EILSEQ && errno != EINVAL) return false;
     const size_t last = path.find_last_not_of('/');
     if (last == std::string::npos) return false;
     const size_t first = path.find_last_of('/', last) + 1;
