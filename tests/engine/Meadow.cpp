@@ -119,6 +119,12 @@ TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
     waitForView("1.250000 660");
     screen.ResizeWindow(windows[0].id, {400, 300});
     waitForView("0.500000 600");
+    // There is no more to see than the shed.
+    screen.ResizeWindow(windows[0].id, {960, 272});
+    waitForView("0.960000 758");
+    game.Run("meta 1 4096 168 0 wzom 0.5 -1 -1");
+    while (!HasFailure() && game.Run("outv wzom") != "0.960000") continue;
+    EXPECT_EQ(game.Run("outv totl 1 1 1"), "1") << game.GetOutput();
 }
 
 TEST_F(Meadow, LetsTheFullHandUseGateAndPanel) {
