@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <fstream>
+#include <unordered_set>
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
@@ -12,6 +13,7 @@
 #include "common/FlightRecorder.h"
 #include "common/TickRequests.h"
 #include "creature/body/BodyPartFiles.h"
+#include "creature/histories/CreatureHistories.h"
 #include "display/cameras/MainCamera.h"
 #include "display/galleries/MadeImages.h"
 #include "network/ModuleInterface.h"
@@ -127,6 +129,22 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     return true;
 }
 
+// Worlds show photographs of one another, and one of them may have put them away.
+static void BringBackPhotographs(const CreatureHistories& histories) {
+    std::unordered_set<std::string> missing = histories.GetShownPhotos();
+    if (missing.empty()) return;
+    // There may be thousands, and nearly all of them are there.
+    std::vector<std::string> files;
+    ListFilesInDirectory(DirectoryManager::GetMainDirectory(ImagesDirectory, true), files, "*");
+    std::string ofWorld;
+    if (DirectoryManager::GetWorldDirectoryVersion(ImagesDirectory, ofWorld, false))
+        ListFilesInDirectory(ofWorld, files, "*");
+    for (const std::string& file : files) missing.erase(file.substr(0, file.rfind('.')));
+    for (const std::string& photo : missing)
+        for (const char* const extension : {".s16", ".s32"})
+            World::BringBackFile(FilePath(photo + extension, ImagesDirectory));
+}
+
 void World::LoadFromFile(const std::string& path, bool treatVersion59As60) {
     std::ifstream file(platform::ResolvePath(path), std::ios::binary);
     const auto info = platform::GetFileInfo(path);
@@ -141,6 +159,7 @@ void World::LoadFromFile(const std::string& path, bool treatVersion59As60) {
     if (!isRead) throw BasicException(FormatFileError("Could not read world archive", path));
     SendStrayFilesToBasement();
     MovePendingFilesToAttic();
+    BringBackPhotographs(GetHistories());
     ImportPorchFiles();
 }
 

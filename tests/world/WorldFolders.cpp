@@ -150,6 +150,20 @@ TEST_F(WorldFolders, GiveGenomesBackToWhoeverStillHasThem) {
     }
 }
 
+TEST_F(WorldFolders, GivePhotographsBackToWhoeverStillShowsThem) {
+    LifeEvent birthday{};
+    birthday.photo = "birthday";
+    theWorld->GetHistories().GetHistory("001-fern").events.push_back(birthday);
+    ASSERT_TRUE(theWorld->Save());
+    for (const char* const photo : {"birthday.s16", "birthday.s32"}) {
+        game.Write(std::string("My Worlds/Pond/Attic/") + photo, "smile");
+        ASSERT_TRUE(Load()) << loadError;
+        EXPECT_EQ(platform::ReadWholeFile(std::string("Images/") + photo), "smile");
+        for (const char* const folder : {"Images/", "My Worlds/Pond/Attic/"})
+            platform::DeleteFile(folder + std::string(photo));
+    }
+}
+
 TEST_F(WorldFolders, TakeNoNamesThatLeadElsewhere) {
     game.Write("victim.s16");
     theWorld->RecordCreatedFile(FilePath("victim.s16", NoDirectory));
