@@ -5,6 +5,7 @@
 #include <time.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <cstdint>
 #include <limits>
@@ -23,11 +24,13 @@ using DirectoryId = std::pair<dev_t, ino_t>;
 
 constexpr int64_t never = std::numeric_limits<int64_t>::max();
 constexpr int64_t second = 1'000'000'000;
+// For so long a listing may lack what another program has changed at the very time of a change of our own.
+constexpr int64_t moment = second / 5;
 
 struct KeptListing {
-    int64_t time;
-    std::shared_ptr<const Listing> listing;
-    int64_t end = never;  // then it is read again in any case
+    DirectoryTime time;
+    std::shared_ptr<Listing> listing;  // null: only that the last change was ours
+    int64_t end = never;               // then it is read again in any case
 };
 
 constexpr size_t maximumKept = 1000;
@@ -54,14 +57,32 @@ bool FindDirectory(const std::string& directory, struct stat& state) {
     return stat(directory.empty() ? "." : directory.c_str(), &state) == 0;
 }
 
-// The system's clock for file times ticks every few milliseconds, and on some file systems every second or two. A
-// change that comes right after the listing was read may therefore leave the directory's time as it is.
-bool MayBeKept(int64_t directoryTime, int64_t readingTime) {
-    const int64_t tick = directoryTime % second == 0 ? 2'100'000'000 : 20'000'000;
-    return readingTime - directoryTime > tick;
+DirectoryTime GetTime(const struct stat& state) {
+    return {InNanoseconds(state.st_mtim), InNanoseconds(state.st_ctim)};
 }
 
-std::shared_ptr<const Listing> ReadListing(const std::string& path) {
+DirectoryTime GetTime(const std::string& directory) {
+    struct stat state;
+    return FindDirectory(directory, state) ? GetTime(state) : DirectoryTime();
+}
+
+// Until when one may count on what was read in a directory, as long as its time stays the same.
+int64_t FindEnd(const DirectoryTime& time, int64_t readingTime) {
+    // The system's clock for file times ticks every few milliseconds, and on some file systems every second or two. A
+    // change that comes right after the reading may therefore leave the directory's time as it is.
+    const int64_t last = std::max(time.written, time.changed);
+    const int64_t tick = last % second == 0 ? 2'100'000'000 : 20'000'000;
+    if (readingTime - last > tick) return never;
+    // A time that lies ahead was set by another clock. Most often that is long ago, but it may also be the present time
+    // of a file server.
+    return last - readingTime > tick ? readingTime + moment : readingTime;
+}
+
+bool IsBefore(const ListedEntry& a, const ListedEntry& b) {
+    return std::tie(a.key, a.name) < std::tie(b.key, b.name);
+}
+
+std::shared_ptr<Listing> ReadListing(const std::string& path) {
     DIR* const directory = opendir(path.empty() ? "." : path.c_str());
     if (!directory) return nullptr;
     auto listing = std::make_shared<Listing>();
@@ -80,44 +101,81 @@ std::shared_ptr<const Listing> ReadListing(const std::string& path) {
         errno = error;
         return nullptr;
     }
-    std::sort(listing->begin(), listing->end(), [](const ListedEntry& a, const ListedEntry& b) {
-        return std::tie(a.key, a.name) < std::tie(b.key, b.name);
-    });
+    std::sort(listing->begin(), listing->end(), IsBefore);
     return listing;
+}
+
+void Keep(const DirectoryId& id, KeptListing listing) {
+    if (Kept().size() >= maximumKept) Kept().clear();
+    Kept()[id] = std::move(listing);
+}
+
+// Has the listing tell of one name what is true now.
+void Correct(std::shared_ptr<Listing>& listing, const std::string& path) {
+    const std::string name = path.substr(GetParent(path).size());
+    if (name.starts_with(unfinishedPrefix)) return;
+    struct stat state;
+    const bool exists = lstat(path.c_str(), &state) == 0;
+    const auto kind = exists && S_ISDIR(state.st_mode)   ? ListedEntry::Directory
+                      : exists && S_ISREG(state.st_mode) ? ListedEntry::File
+                                                         : ListedEntry::Unknown;
+    ListedEntry entry = {UpperCase(name), name, kind};
+    const auto place = std::lower_bound(listing->begin(), listing->end(), entry, IsBefore) - listing->begin();
+    const bool isListed = size_t(place) < listing->size() && (*listing)[size_t(place)].name == name;
+    if (isListed == exists && (!exists || (*listing)[size_t(place)].kind == kind)) return;
+    // Somebody may still be reading the old one.
+    if (listing.use_count() > 1) listing = std::make_shared<Listing>(*listing);
+    std::atomic_thread_fence(std::memory_order_acquire);
+    if (isListed) listing->erase(listing->begin() + place);
+    if (exists) listing->insert(listing->begin() + place, std::move(entry));
+}
+
+void FollowChange(const std::string& path, const DirectoryTime& timeBefore) {
+    const std::lock_guard lock(guard);
+    ++ownChanges;
+    struct stat state;
+    if (!FindDirectory(GetParent(path), state)) return;
+    const DirectoryId id(state.st_dev, state.st_ino);
+    const int64_t now = GetNow();
+    KeptListing next = {GetTime(state), nullptr, now + moment};
+    const auto kept = Kept().find(id);
+    if (kept != Kept().end() && kept->second.listing && now < kept->second.end &&
+        // It may have followed another change of ours meanwhile.
+        (kept->second.time == timeBefore || kept->second.time == next.time)) {
+        next.listing = std::move(kept->second.listing);
+        next.end = std::min(next.end, kept->second.end);
+        Correct(next.listing, path);
+    }
+    Keep(id, std::move(next));
 }
 
 }  // namespace
 
 std::shared_ptr<const Listing> GetListing(const std::string& directory, const struct stat& state) {
     const DirectoryId id(state.st_dev, state.st_ino);
-    const int64_t time = InNanoseconds(state.st_mtim);
+    const DirectoryTime time = GetTime(state);
     const int64_t now = GetNow();
-    bool isOwnChange = false;
+    int64_t end = FindEnd(time, now);
+    uint64_t changes;
     {
         const std::lock_guard lock(guard);
+        changes = ownChanges;
         const auto kept = Kept().find(id);
         if (kept != Kept().end()) {
             const bool isCurrent = kept->second.time == time;
             if (isCurrent && kept->second.listing && now < kept->second.end) return kept->second.listing;
-            isOwnChange = isCurrent && kept->second.end != never;
+            // Right after a change of our own, too.
+            if (isCurrent && kept->second.end != never) end = std::max(end, now + moment);
             Kept().erase(kept);
         }
     }
     auto listing = ReadListing(directory);
-    if (listing && (isOwnChange || MayBeKept(time, now))) {
+    if (listing && end > now) {
         const std::lock_guard lock(guard);
-        if (Kept().size() >= maximumKept) Kept().clear();
-        Kept()[id] = {time, listing, isOwnChange ? now + second : never};
+        // What we have changed meanwhile may be missing.
+        if (ownChanges == changes) Keep(id, {time, listing, end});
     }
     return listing;
-}
-
-void ForgetListing(const std::string& directory) {
-    struct stat state;
-    if (!FindDirectory(directory, state)) return;
-    const std::lock_guard lock(guard);
-    Kept().erase({state.st_dev, state.st_ino});
-    ++ownChanges;
 }
 
 uint64_t CountOwnChanges() {
@@ -125,39 +183,33 @@ uint64_t CountOwnChanges() {
     return ownChanges;
 }
 
-ListingKeeper::ListingKeeper(std::string directory) : directory(std::move(directory)), end(GetNow() + second) {
-    struct stat state;
-    if (!FindDirectory(this->directory, state)) return;
-    const std::lock_guard lock(guard);
-    changes = ownChanges;
-    const auto kept = Kept().find({state.st_dev, state.st_ino});
-    if (kept == Kept().end() || kept->second.time != InNanoseconds(state.st_mtim)) return;
-    listing = kept->second.listing;
-    end = std::min(end, kept->second.end);
-}
+OwnChange::OwnChange(const std::string& path)
+    : path(path, 0, path.find_last_not_of('/') + 1), timeBefore(GetTime(GetParent(path))) {}
 
-void ListingKeeper::Keep() {
-    struct stat state;
-    if (!FindDirectory(directory, state)) return;
-    const std::lock_guard lock(guard);
-    // The replacement itself is one change. With another one, names may have changed.
-    if (ownChanges == changes + 1) Kept()[{state.st_dev, state.st_ino}] = {InNanoseconds(state.st_mtim), listing, end};
+OwnChange::~OwnChange() {
+    // The caller still wants to know why it failed.
+    const int error = errno;
+    FollowChange(path, timeBefore);
+    errno = error;
 }
 
 bool DirectoryWatch::HasChanged(const std::vector<std::string>& directories) {
     const int64_t now = GetNow();
-    std::vector<std::pair<std::string, int64_t>> found;
-    bool isCertain = true;
+    std::vector<std::pair<std::string, DirectoryTime>> found;
+    int64_t foundEnd = never;
     for (const std::string& directory : directories) {
-        struct stat state;
-        const int64_t time = FindDirectory(ResolvePath(directory), state) ? InNanoseconds(state.st_mtim) : 0;
+        const DirectoryTime time = GetTime(ResolvePath(directory));
         found.emplace_back(directory, time);
-        isCertain &= MayBeKept(time, now);
+        foundEnd = std::min(foundEnd, FindEnd(time, now));
     }
-    const bool isSame = found == known;
-    // Otherwise the next call cannot tell.
-    known = isCertain ? std::move(found) : std::vector<std::pair<std::string, int64_t>>();
+    const bool isSame = found == known && now < end;
+    known = std::move(found);
+    end = foundEnd;
     return !isSame;
+}
+
+std::string GetParent(const std::string& path) {
+    return path.substr(0, path.find_last_of('/', path.find_last_not_of('/')) + 1);
 }
 
 std::string UpperCase(std::string_view name) {

@@ -27,24 +27,30 @@ constexpr std::string_view unfinishedPrefix = ".lantern-unfinished-";
 
 // Null when the directory cannot be read. The state is what the system has just told of it.
 std::shared_ptr<const Listing> GetListing(const std::string& directory, const struct stat& state);
-// For changes of our own: on some file systems the time of the directory is too coarse to show them.
-void ForgetListing(const std::string& directory);
-// How often that has happened.
+// When a directory was changed last, in nanoseconds; 0 when there is none. Names that come or go change both times. The
+// first one can be set at will; the second one also tells of new permissions.
+struct DirectoryTime {
+    bool operator==(const DirectoryTime&) const = default;
+
+    int64_t written = 0;
+    int64_t changed = 0;
+};
+
+// How many changes of our own have been made in directories.
 uint64_t CountOwnChanges();
 
-// For thousands of files in one directory that are replaced while others are looked up: each replacement changes the
-// time of the directory but none of its names, and would have the listing read anew. An object made before and told
-// afterwards keeps it. What another program changes in the same moment is seen within a second.
-class ListingKeeper {
+// Lives while we make, replace, move or delete the thing: afterwards the kept listing of its directory is corrected
+// instead of read anew. What another program changes there in the same moment is seen a moment later.
+class OwnChange {
   public:
-    explicit ListingKeeper(std::string directory);
-    void Keep();
+    explicit OwnChange(const std::string& path);
+    ~OwnChange();
+    OwnChange(const OwnChange&) = delete;
+    OwnChange& operator=(const OwnChange&) = delete;
 
   private:
-    std::string directory;
-    std::shared_ptr<const Listing> listing;
-    int64_t end;
-    uint64_t changes = 0;
+    const std::string path;
+    const DirectoryTime timeBefore;
 };
 
 // For whoever keeps what he has found in some directories.
@@ -54,9 +60,12 @@ class DirectoryWatch {
     bool HasChanged(const std::vector<std::string>& directories);
 
   private:
-    std::vector<std::pair<std::string, int64_t>> known;  // with the times of their last changes
+    std::vector<std::pair<std::string, DirectoryTime>> known;
+    int64_t end = 0;  // then nothing is known any more
 };
 
+// The directory that the thing lies in, with a separator at the end; empty for the current one.
+std::string GetParent(const std::string& path);
 // A name in UTF-8, with the letters of Windows-1252 in upper case.
 std::string UpperCase(std::string_view name);
 const ListedEntry* FindIgnoringCase(const Listing& listing, std::string_view name);

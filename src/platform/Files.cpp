@@ -66,16 +66,6 @@ bool Locate(std::string& path, struct stat& state) {
     return false;
 }
 
-// The directory that the thing lies in, with a separator at the end; empty for the current one.
-std::string GetParent(const std::string& path) {
-    return path.substr(0, path.find_last_of('/', path.find_last_not_of('/')) + 1);
-}
-
-void ForgetParent(const std::string& path) {
-    const KeepErrno keep;
-    ForgetListing(GetParent(path));
-}
-
 bool FlushPath(const std::string& path) {
     const Descriptor file(Repeat([&] { return open(path.empty() ? "." : path.c_str(), O_RDONLY | O_CLOEXEC); }));
     // Some file systems cannot flush a directory.
@@ -89,8 +79,7 @@ bool SetMode(int file, mode_t mode) {
 }
 
 // After a change of the directory that the path lies in.
-void FinishChange(const std::string& path, Flush flush) {
-    ForgetParent(path);
+void FlushChange(const std::string& path, Flush flush) {
     if (flush == Flush::ToDisk)
         FlushPath(GetParent(path));
     else
@@ -106,7 +95,9 @@ bool WriteAll(int descriptor, std::string_view bytes) {
     return true;
 }
 
-bool RenameWithoutReplacing(const std::string& from, const std::string& to) {
+bool Rename(const std::string& from, const std::string& to, bool replace) {
+    const OwnChange source(from), target(to);
+    if (replace) return rename(from.c_str(), to.c_str()) == 0;
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
     if (errno != EINVAL && errno != ENOSYS) return false;
     // Some file systems cannot do it in one step.
@@ -131,6 +122,7 @@ class UnfinishedFile {
         constexpr int flags = O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC;
         do {
             path = MakeUnfinishedPath(target);
+            const OwnChange change(path);
             descriptor = Repeat([&] { return open(path.c_str(), flags, mode.value_or(0666) & 0777); });
         } while (descriptor < 0 && errno == EEXIST);
         if (descriptor < 0) path.clear();
@@ -164,10 +156,9 @@ class UnfinishedFile {
         if (flush == Flush::ToDisk && Repeat([&] { return fdatasync(descriptor); }) != 0) return false;
         // A full disk may show only here.
         if (close(std::exchange(descriptor, -1)) != 0 && errno != EINTR) return false;
-        const bool renamed = replace ? rename(path.c_str(), target.c_str()) == 0 : RenameWithoutReplacing(path, target);
-        if (!renamed) return false;
+        if (!Rename(path, target, replace)) return false;
         path.clear();
-        FinishChange(target, flush);
+        FlushChange(target, flush);
         return true;
     }
 
@@ -296,9 +287,8 @@ bool ReplaceFile(std::string_view from, std::string_view to, Flush flush) {
     const std::string source = ResolvePath(from);
     const std::string target = ResolvePath(to);
     if (flush == Flush::ToDisk && !FlushPath(source)) return false;
-    if (rename(source.c_str(), target.c_str()) == 0) {
-        ForgetParent(source);
-        FinishChange(target, flush);
+    if (Rename(source, target, true)) {
+        FlushChange(target, flush);
         return true;
     }
     if (errno != EXDEV) return false;
@@ -306,17 +296,16 @@ bool ReplaceFile(std::string_view from, std::string_view to, Flush flush) {
     if (stat(source.c_str(), &state) != 0) return false;
     UnfinishedFile file(target, state.st_mode);
     if (!file.IsReady() || !file.CopyFrom(source) || !file.PutInPlace(true, flush)) return false;
+    const OwnChange change(source);
     unlink(source.c_str());
-    ForgetParent(source);
     return true;
 }
 
 bool RenameNew(std::string_view from, std::string_view to) {
     const std::string source = ResolvePath(from);
     const std::string target = ResolvePath(to);
-    if (!RenameWithoutReplacing(source, target)) return false;
-    ForgetParent(source);
-    FinishChange(target, Flush::Later);
+    if (!Rename(source, target, false)) return false;
+    FlushChange(target, Flush::Later);
     return true;
 }
 
@@ -337,18 +326,17 @@ bool CopyFile(std::string_view from, std::string_view to, bool replace) {
 
 bool DeleteFile(std::string_view path) {
     const std::string native = ResolvePath(path);
-    if (unlink(native.c_str()) != 0) return errno == ENOENT || errno == ENOTDIR;
-    ForgetParent(native);
-    return true;
+    const OwnChange change(native);
+    return unlink(native.c_str()) == 0 || errno == ENOENT || errno == ENOTDIR;
 }
 
 bool DeleteTree(std::string_view directory) {
     std::string native = ResolvePath(directory);
     // With a separator at the end a link would mean the directory that it points to.
     native.erase(native.find_last_not_of('/') + 1);
+    const OwnChange change(native);
     std::error_code error;
     fs::remove_all(native, error);
-    ForgetParent(native);
     errno = error.value();
     return !error;
 }
@@ -357,8 +345,12 @@ bool MakeDirectory(std::string_view path) {
     std::string native = WithSlashes(path);
     struct stat state;
     if (!Locate(native, state)) {
-        if (mkdir(native.c_str(), 0777) == 0) {
-            FinishChange(native, Flush::Later);
+        const auto make = [&] {
+            const OwnChange change(native);
+            return mkdir(native.c_str(), 0777) == 0;
+        };
+        if (make()) {
+            FlushChange(native, Flush::Later);
             return true;
         }
         // Somebody else may have been quicker.
@@ -371,10 +363,10 @@ bool MakeDirectory(std::string_view path) {
 
 bool CreatePrivateFile(std::string_view path) {
     const std::string native = ResolvePath(path);
+    const OwnChange change(native);
     // What lies there may belong to somebody else, who could read on.
     unlink(native.c_str());
     const Descriptor file(Repeat([&] { return open(native.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600); }));
-    ForgetParent(native);
     return file.IsOpen() && SetMode(file, 0600);
 }
 
@@ -404,10 +396,11 @@ bool FileHandle::Open(std::string_view path, Access access, bool create) {
     const bool exists = Locate(native, state);
     const bool creates = !exists && create && access == Access::ReadWrite;
     if (!exists && !creates) return false;
+    std::optional<OwnChange> change;
+    if (creates) change.emplace(native);
     const int flags = (access == Access::Read ? O_RDONLY : O_RDWR) | (creates ? O_CREAT : 0) | O_CLOEXEC;
     descriptor = Repeat([&] { return open(native.c_str(), flags, 0666); });
     if (descriptor < 0) return false;
-    if (creates) ForgetParent(native);
     if (exists && S_ISDIR(state.st_mode)) {
         Close();
         errno = EISDIR;

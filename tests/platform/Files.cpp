@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/fsuid.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -12,6 +13,8 @@
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <functional>
+#include <memory>
 #include <thread>
 
 #include "platform/DirectoryCache.h"
@@ -99,28 +102,72 @@ TEST(Files, NeverAnswersFromAnOldListing) {
     EXPECT_EQ(ResolvePath(folder / "sub/inner"), folder / "sub/INNER");
 }
 
-TEST(Files, KeepsAListingWhileFilesAreReplaced) {
+TEST(Files, KeepsAListingThroughItsOwnChanges) {
     const TestFolder folder;
-    const std::string directory = folder.Path() + "/";
-    folder.Write("Thing", "x");
+    folder.Write("Sub/Thing", "x");
     LetClockAdvance();
     const auto getListing = [&] {
         struct stat state;
-        stat(directory.c_str(), &state);
-        return GetListing(directory, state);
+        stat((folder / "Sub/").c_str(), &state);
+        return GetListing(folder / "Sub/", state);
     };
-    const auto listing = getListing();
-    for (int round = 0; round < 3; ++round) {
-        ListingKeeper names(directory);
-        ASSERT_TRUE(WriteWholeFile(folder / "thing", "y"));
-        names.Keep();
-        EXPECT_EQ(getListing(), listing);
+    const std::weak_ptr<const Listing> kept = getListing();
+    ASSERT_TRUE(MakeDirectory(folder / "sub/Inner"));
+    EXPECT_FALSE(kept.expired()) << "nobody had to read it anew";
+    const auto old = getListing();
+    const std::function<void()> changes[] = {
+        [&] { WriteWholeFile(folder / "sub/New", "y"); },
+        [&] { WriteWholeFile(folder / "sub/new", "z"); },
+        [&] { CopyFile(folder / "sub/new", folder / "sub/Copy", false); },
+        [&] { ReplaceFile(folder / "sub/copy", folder / "sub/new"); },
+        [&] { RenameNew(folder / "sub/new", folder / "sub/Zoo"); },
+        [&] { FileHandle().Open(folder / "sub/Log", Access::ReadWrite, true); },
+        [&] { MakeDirectory(folder / "sub/Zoo2/"); },
+        [&] { DeleteTree(folder / "sub/zoo2"); },
+        [&] { CreatePrivateFile(folder / "sub/A"); },
+        [&] { DeleteFile(folder / "sub/log"); },
+        [&] { RenameNew(folder / "sub/zoo", folder / "Out"); },
+    };
+    for (const auto& change : changes) {
+        change();
+        std::vector<std::string> names;
+        for (const auto& entry : fs::directory_iterator(folder / "Sub")) names.push_back(entry.path().filename());
+        std::ranges::sort(names);
+        EXPECT_EQ(GetNames(folder / "sub", "*"), names) << &change - changes;
     }
-    ListingKeeper names(directory);
-    ASSERT_TRUE(WriteWholeFile(folder / "thing", "z"));
-    ASSERT_TRUE(WriteWholeFile(folder / "New", "z"));
-    names.Keep();
-    EXPECT_TRUE(GetFileInfo(folder / "new"));
+    EXPECT_EQ(old->size(), 2u) << "whoever has a listing keeps it as it was";
+}
+
+TEST(Files, ForgetsTheListingOfALockedDirectory) {
+    const TestFolder folder;
+    folder.Write("Thing", "x");
+    LetClockAdvance();
+    ASSERT_TRUE(ListDirectory(folder.Path(), "*"));
+    fs::permissions(folder.Path(), fs::perms::none);
+    // Nothing is locked for the superuser.
+    constexpr uid_t nobody = 65534;
+    const int user = setfsuid(nobody);
+    EXPECT_FALSE(ListDirectory(folder.Path(), "*"));
+    setfsuid(uid_t(user));
+    fs::permissions(folder.Path(), fs::perms::owner_all);
+}
+
+// As after a journey between computers.
+TEST(Files, KeepsAListingWhoseTimeLiesAhead) {
+    const TestFolder folder;
+    folder.Write("Thing", "x");
+    const timespec ahead[] = {{0, UTIME_OMIT}, {time(nullptr) + 100'000, 500'000'000}};
+    ASSERT_EQ(utimensat(AT_FDCWD, folder.Path().c_str(), ahead, 0), 0);
+    const auto getListing = [&] {
+        struct stat state;
+        stat(folder.Path().c_str(), &state);
+        return GetListing(folder.Path(), state);
+    };
+    int attempts = 100;  // it is kept for a moment only
+    while (getListing() != getListing() && attempts > 0) --attempts;
+    EXPECT_GT(attempts, 0);
+    folder.Write("Other", "x");
+    EXPECT_EQ(getListing()->size(), 2u);
 }
 
 TEST(Files, RemembersWhatExistsUntilTheProgramChangesIt) {

@@ -16,7 +16,6 @@
 #include "display/engine/DisplayEngine.h"
 #include "display/images/CompressedBitmap.h"
 #include "display/images/SpriteFileReader.h"
-#include "platform/DirectoryCache.h"
 #include "platform/Files.h"
 #include "platform/SystemInfo.h"
 
@@ -81,11 +80,7 @@ void Convert(MemoryMappedFile& file, bool isBackground, PixelFormat wanted) {
 bool TryToReplace(const std::string& path, std::string_view bytes) {
     platform::FileHandle file;
     if (!file.Open(path, platform::Access::ReadWrite, false)) return false;
-    const std::string resolved = platform::ResolvePath(path);
-    platform::ListingKeeper names(resolved.substr(0, resolved.rfind('/') + 1));
-    if (!platform::WriteWholeFile(path, bytes, platform::Flush::Later)) return false;
-    names.Keep();
-    return true;
+    return platform::WriteWholeFile(path, bytes, platform::Flush::Later);
 }
 
 // Another program may be at work on the file, so a failure is not final at once. Once waiting has not helped, it is
