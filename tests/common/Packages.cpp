@@ -101,6 +101,33 @@ TEST_F(Packages, ARefreshReadsOnlyWhatHasChanged) {
     EXPECT_EQ(*packages.GetChunk("a"), "newer");
 }
 
+TEST_F(Packages, OfSomeThatChangeTheLastOneStillCounts) {
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "same", "a") + Chunk("FILE", "own", ""));
+    folder.Write("b.agents", "PRAY" + Chunk("FILE", "same", "b"));
+    folder.Write("c.tame", "PRAY" + Chunk("GOOD", "same", "c"));
+    const auto read = [&] {
+        packages.Refresh();
+        return *packages.GetChunk("same");
+    };
+    EXPECT_EQ(read(), "c");
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "same", "new a"));
+    EXPECT_EQ(read(), "c");
+    EXPECT_EQ(*packages.GetChunk("same", folder / "a.agents"), "new a");
+    EXPECT_EQ(packages.CheckChunk("own"), PrayManager::Missing);
+    packages.preferredDirectory = folder / "a";
+    EXPECT_EQ(read(), "new a");
+    platform::DeleteFile(folder / "a.agents");
+    // The catalogue has changed, too.
+    theCatalogue.Clear();
+    theCatalogue.ReadText("ARRAY \"pray_allow_chunks tame\" 1 \"EVIL\"", "test");
+    EXPECT_EQ(read(), "b");
+    EXPECT_FALSE(Exists("c.tame"));
+    platform::DeleteFile(folder / "b.agents");
+    packages.Refresh();
+    EXPECT_EQ(packages.CheckChunk("same"), PrayManager::Missing);
+    EXPECT_THAT(packages.GetChunkNamesOfType("FILE"), IsEmpty());
+}
+
 TEST_F(Packages, BrokenOnesAreSetAsideByTheScan) {
     folder.Write("short.agents", "PRA");
     folder.Write("cut header.agents",

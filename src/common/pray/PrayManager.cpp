@@ -183,11 +183,12 @@ std::string PrayManager::GetChunkType(std::string_view name) const {
     return entry ? entry->type : std::string();
 }
 
-std::vector<std::string_view> PrayManager::GetChunkNamesOfType(std::string_view type) const {
-    std::vector<std::string_view> names;
-    for (const auto& [name, entries] : chunkIndex)
-        if (entries.back().type == type) names.push_back(name);
-    return names;
+std::span<const std::string_view> PrayManager::GetChunkNamesOfType(std::string_view type) const {
+    if (namesByType.empty())
+        for (const auto& [name, entries] : chunkIndex) namesByType[entries.back().type].push_back(name);
+    const auto names = namesByType.find(type);
+    if (names == namesByType.end()) return {};
+    return names->second;
 }
 
 PrayManager::ChunkState PrayManager::CheckChunk(std::string_view name) const {

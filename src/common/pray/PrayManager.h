@@ -4,6 +4,8 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -20,6 +22,9 @@ using PrayChunkPtr = std::shared_ptr<const std::string>;
 // Packages come from strangers. One that is broken is set aside when it is met.
 class PrayManager {
   public:
+    PrayManager() = default;
+    PrayManager(PrayManager&&) = default;  // no copies: lists of names point into the index
+
     // --- What is scanned; takes effect with the next Refresh ---
 
     std::string language;
@@ -43,7 +48,7 @@ class PrayManager {
     // Empty when there is no such chunk.
     std::string GetChunkType(std::string_view name) const;
     // In ascending order. Valid until the next refresh.
-    std::vector<std::string_view> GetChunkNamesOfType(std::string_view type) const;
+    std::span<const std::string_view> GetChunkNamesOfType(std::string_view type) const;
 
     enum ChunkState : int32_t { Missing = 0, Loaded = 1, StoredPlain = 2, StoredCompressed = 3 };
     ChunkState CheckChunk(std::string_view name) const;
@@ -62,11 +67,13 @@ class PrayManager {
                             std::string_view data);
 
   private:
+    // Sorted, the last file counts most.
     struct FileStamp {
+        bool isPreferred = false;
         std::string path;
         int64_t size = -1;
         int64_t writeTime = 0;
-        bool operator==(const FileStamp&) const = default;
+        auto operator<=>(const FileStamp&) const = default;
     };
     struct ChunkEntry {
         std::string path;
@@ -75,15 +82,22 @@ class PrayManager {
         std::string type;
     };
     using ChunkKey = std::pair<std::string, int64_t>;  // path and offset of the header
+    // Nothing when all types are allowed.
+    using AllowedTypes = std::optional<std::vector<std::string>>;
 
+    static AllowedTypes FindAllowedTypes(const std::string& extension);
+    bool IsPreferred(std::string_view path) const;
     void Rescan(std::vector<FileStamp> files);
     void IndexFile(const std::string& path);
     const ChunkEntry* FindChunk(std::string_view name) const;
 
     std::vector<std::string> fileExtensions;
-    std::vector<FileStamp> fileStamps;  // of the last scan
+    std::vector<FileStamp> fileStamps;                 // of the last scan
+    std::map<std::string, AllowedTypes> allowedTypes;  // that it has met, by extension
     std::map<ChunkKey, PrayChunkPtr> chunkCache;
     std::map<std::string, std::vector<ChunkEntry>, std::less<>> chunkIndex;  // by name; the last one counts
+    // The same names by type; empty until somebody asks after a scan.
+    mutable std::map<std::string, std::vector<std::string_view>, std::less<>> namesByType;
 };
 
 // The packages of the game and its user.

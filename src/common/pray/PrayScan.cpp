@@ -1,5 +1,5 @@
 #include <algorithm>
-#include <optional>
+#include <set>
 
 #include "common/Catalogue.h"
 #include "common/FileNames.h"
@@ -10,12 +10,9 @@
 
 // Keeps the index of all chunks true to what lies in the directories.
 
-namespace {
+static constexpr const char* brokenPackage = "Incoming pray file fails basic checks";
 
-constexpr const char* brokenPackage = "Incoming pray file fails basic checks";
-
-// The types of chunks that the catalogue lets into packages of an extension. Nothing when all are.
-std::optional<std::vector<std::string>> FindAllowedTypes(const std::string& extension) {
+PrayManager::AllowedTypes PrayManager::FindAllowedTypes(const std::string& extension) {
     const std::string tag = "pray_allow_chunks " + extension;
     if (!theCatalogue.HasTag(tag)) return {};
     std::vector<std::string> types;
@@ -23,31 +20,52 @@ std::optional<std::vector<std::string>> FindAllowedTypes(const std::string& exte
     return types;
 }
 
-}  // namespace
+bool PrayManager::IsPreferred(std::string_view path) const {
+    return !preferredDirectory.empty() && path.starts_with(preferredDirectory);
+}
 
 void PrayManager::Refresh() {
     std::vector<std::string> paths;
     for (const std::string& extension : fileExtensions)
         for (const std::string& directory : resourceDirectories)
             ListLocalisedFiles(directory, language, "*." + extension, paths);
-    std::sort(paths.begin(), paths.end());
-    if (!preferredDirectory.empty())
-        std::ranges::stable_partition(paths,
-                                      [&](const std::string& path) { return !path.starts_with(preferredDirectory); });
 
     std::vector<FileStamp> files;
     for (std::string& path : paths) {
-        const auto info = platform::GetFileInfo(path);
-        files.push_back(info ? FileStamp{std::move(path), info->size, info->writeTime} : FileStamp{std::move(path)});
+        FileStamp file = {IsPreferred(path), std::move(path)};
+        if (const auto info = platform::GetFileInfo(file.path)) {
+            file.size = info->size;
+            file.writeTime = info->writeTime;
+        }
+        files.push_back(std::move(file));
     }
+    std::ranges::sort(files);
+    files.erase(std::unique(files.begin(), files.end()), files.end());
     if (files != fileStamps) Rescan(std::move(files));
 }
 
+// Reads only the packages that have come or changed.
 void PrayManager::Rescan(std::vector<FileStamp> files) {
-    chunkIndex.clear();
     chunkCache.clear();
+    namesByType.clear();
+    const auto isStillTrue = [](const auto& known) { return known.second == FindAllowedTypes(known.first); };
+    if (!std::ranges::all_of(allowedTypes, isStillTrue)) {
+        allowedTypes.clear();
+        chunkIndex.clear();
+        fileStamps.clear();
+    }
+    std::set<std::string_view> gone;
+    for (const FileStamp& file : fileStamps)
+        if (!std::ranges::binary_search(files, file)) gone.insert(file.path);
+    const auto isGone = [&](const ChunkEntry& entry) { return gone.contains(entry.path); };
+    if (!gone.empty())
+        for (auto chunk = chunkIndex.begin(); chunk != chunkIndex.end();) {
+            std::erase_if(chunk->second, isGone);
+            chunk = chunk->second.empty() ? chunkIndex.erase(chunk) : std::next(chunk);
+        }
     for (const FileStamp& file : files)
-        if (file.size >= int64_t(prayMagic.size())) IndexFile(file.path);
+        if (file.size >= int64_t(prayMagic.size()) && !std::ranges::binary_search(fileStamps, file))
+            IndexFile(file.path);
     fileStamps = std::move(files);
 }
 
@@ -64,17 +82,25 @@ void PrayManager::IndexFile(const std::string& path) {
         return refuse(brokenPackage);
 
     const std::string extension = FileExtension(path);
-    const auto allowedTypes = FindAllowedTypes(extension);
+    const auto known = allowedTypes.find(extension);
+    const AllowedTypes& allowed =
+        known != allowedTypes.end() ? known->second : allowedTypes[extension] = FindAllowedTypes(extension);
     std::map<std::string, ChunkEntry> chunks;
     int64_t offset = int64_t(prayMagic.size());
     PrayChunkHeader::Bytes bytes;
     while (file.Read(offset, bytes.data(), bytes.size()) == int64_t(bytes.size())) {
         const PrayChunkHeader header = PrayChunkHeader::Decode(bytes);
-        if (allowedTypes && std::find(allowedTypes->begin(), allowedTypes->end(), header.type) == allowedTypes->end())
+        if (allowed && std::ranges::find(*allowed, header.type) == allowed->end())
             return refuse("Chunk type " + header.type + " blocked for file extension " + extension);
         if (header.storedSize < 0) return refuse(brokenPackage);
         chunks[header.name] = {path, offset, header.flags, header.type};
         offset += int64_t(bytes.size()) + header.storedSize;
     }
-    for (auto& [name, chunk] : chunks) chunkIndex[name].push_back(std::move(chunk));
+    const auto getOrder = [this](const ChunkEntry& entry) {
+        return std::pair(IsPreferred(entry.path), std::string_view(entry.path));
+    };
+    for (auto& [name, chunk] : chunks) {
+        std::vector<ChunkEntry>& entries = chunkIndex[name];
+        entries.insert(std::ranges::upper_bound(entries, getOrder(chunk), {}, getOrder), std::move(chunk));
+    }
 }

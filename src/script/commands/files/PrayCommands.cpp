@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <span>
 
 #include "app/assets/AgentDependencies.h"
 #include "app/assets/AssetInstaller.h"
@@ -64,17 +65,19 @@ template <Direction direction, AtTheEnd atTheEnd>
 void Walk(ZELKMachine& machine, std::string& result) {
     const std::string type = machine.FetchString();
     const std::string known = machine.FetchString();
-    std::vector<std::string_view> names = GetPrayManager().GetChunkNamesOfType(type);
+    const std::span<const std::string_view> names = GetPrayManager().GetChunkNamesOfType(type);
     result.clear();
     if (names.empty()) return;
-    if (direction == Direction::Back) std::reverse(names.begin(), names.end());
-    const auto place = std::find(names.begin(), names.end(), known);
-    if (place == names.end())
-        result = names.front();
-    else if (place + 1 != names.end())
-        result = place[1];
+    constexpr bool isForward = direction == Direction::Forward;
+    const size_t first = isForward ? 0 : names.size() - 1;
+    const size_t last = names.size() - 1 - first;
+    const auto place = size_t(std::ranges::lower_bound(names, known) - names.begin());
+    if (place == names.size() || names[place] != known)
+        result = names[first];
+    else if (place != last)
+        result = names[isForward ? place + 1 : place - 1];
     else if (atTheEnd == AtTheEnd::Wrap)
-        result = names.front();
+        result = names[first];
 }
 
 // --- Files that agents need ---
