@@ -126,8 +126,10 @@ void Agent::ResumeControlledSound(int32_t volume, int32_t pan) {
     SoundSample* const sample = theSoundManager->FindOrLoadSample(soundName);
     if (!sample) return;
     uint32_t startFrame = 0;
-    if (soundLoops && theUserSettings.myResumeSounds && sample->frameCount > 0)
-        startFrame =
-            uint32_t((SDL_GetTicks() - soundStartTime) * uint64_t(sample->sampleRate) / 1000 % sample->frameCount);
+    if (soundLoops && theUserSettings.myResumeSounds) {
+        if (!sample->IsWhole()) return;  // how long it is shows in one of the next ticks
+        if (const uint32_t frameCount = sample->GetFrames().frameCount; frameCount > 0)
+            startFrame = uint32_t((SDL_GetTicks() - soundStartTime) * uint64_t(sample->sampleRate) / 1000 % frameCount);
+    }
     soundHandle = theSoundManager->StartChannel(*sample, volume, pan, soundLoops, true, startFrame);
 }

@@ -1,59 +1,41 @@
 #include "sound/SampleCache.h"
 
-#include <SDL3/SDL_audio.h>
 #include <SDL3/SDL_error.h>
-#include <SDL3/SDL_iostream.h>
-#include <SDL3/SDL_stdinc.h>
 
 #include <algorithm>
+#include <functional>
 #include <iostream>
-#include <span>
-#include <string_view>
+#include <utility>
 
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
+#include "sound/LongSound.h"
+#include "sound/WaveFile.h"
 
 namespace {
 
-using SdlBytes = std::unique_ptr<uint8_t, decltype(&SDL_free)>;
+// The bytes that a tick has time for: some seconds of sound.
+constexpr size_t longestAtOnce = 1 << 20;
 
-int32_t ReadNumber(const char* bytes) {
-    uint32_t number = 0;
-    for (int i = 0; i < 4; ++i) number |= uint32_t(uint8_t(bytes[i])) << (8 * i);
-    return int32_t(number);
+std::string ReadBeginning(const std::string& path) {
+    platform::FileHandle file;
+    if (!file.Open(path, platform::Access::Read, false)) return {};
+    std::string bytes(size_t(std::clamp<int64_t>(file.GetSize(), 0, longestAtOnce)), '\0');
+    bytes.resize(size_t(std::max<int64_t>(file.Read(0, bytes.data(), bytes.size()), 0)));
+    return bytes;
 }
 
-void WriteNumber(uint32_t number, char* bytes) {
-    for (int i = 0; i < 4; ++i) bytes[i] = char(number >> (8 * i));
-}
-
-// SDL allocates what a chunk claims to hold, however little of it there is.
-void ShortenLastChunk(std::span<char> wave) {
-    constexpr size_t headerSize = 8;
-    for (size_t chunk = 12; chunk + headerSize <= wave.size();) {
-        const size_t rest = wave.size() - chunk - headerSize;
-        const auto length = uint32_t(ReadNumber(&wave[chunk + 4]));
-        if (length > rest) return WriteNumber(uint32_t(rest), &wave[chunk + 4]);
-        chunk += headerSize + length + length % 2;
+// Of a long wave the beginning is enough to start with. The function gives all of it.
+std::unique_ptr<SoundSample> ReadSample(const std::string& name, std::string beginning, bool isLong,
+                                        const std::function<std::string()>& readAll) {
+    std::unique_ptr<SoundSample> sample = ReadWaveFile(beginning);
+    if (sample && isLong) {
+        sample->whole = std::make_shared<LongSound>(name, readAll);
+    } else if (isLong && beginning.starts_with("RIFF")) {
+        // A long description may come before the sound itself.
+        std::string wave = readAll();
+        sample = ReadWaveFile(wave);
     }
-}
-
-// To pairs of floats. The rate stays: each channel's stream converts it while it plays.
-std::unique_ptr<SoundSample> ConvertSamples(const SDL_AudioSpec& format, const uint8_t* bytes, uint32_t length) {
-    const SDL_AudioSpec wanted = {SDL_AUDIO_F32, 2, format.freq};
-    uint8_t* converted = nullptr;
-    int convertedLength = 0;
-    if (!SDL_ConvertAudioSamples(&format, bytes, int(length), &wanted, &converted, &convertedLength)) {
-        std::cerr << "SDL_ConvertAudioSamples failed: " << SDL_GetError() << std::endl;
-        return nullptr;
-    }
-    const SdlBytes owner(converted, SDL_free);
-    auto sample = std::make_unique<SoundSample>();
-    sample->frameCount = uint32_t(convertedLength) / (2 * sizeof(float));
-    sample->sampleRate = format.freq;
-    const size_t count = size_t(sample->frameCount) * 2;
-    sample->data = std::make_unique_for_overwrite<float[]>(count);
-    std::copy_n(reinterpret_cast<const float*>(converted), count, sample->data.get());
     return sample;
 }
 
@@ -62,7 +44,7 @@ void ForgetIdleSamples(Samples& samples) {
     constexpr int32_t patience = 101;
     std::erase_if(samples, [](const auto& entry) {
         SoundSample& sample = *entry.second;
-        return sample.users <= 0 && sample.idleUpdates++ >= patience;
+        return sample.users <= 0 && sample.IsWhole() && sample.idleUpdates++ >= patience;
     });
 }
 
@@ -75,18 +57,17 @@ SoundSample* SampleCache::FindOrLoad(const std::string& name) {
     if (!file.Exists()) return nullptr;
 
     const std::string path = platform::ResolvePath(file.GetFullPath());
-    SDL_AudioSpec format;
-    uint8_t* bytes = nullptr;
-    uint32_t length = 0;
-    if (!SDL_LoadWAV(path.c_str(), &format, &bytes, &length)) {
+    std::string beginning = ReadBeginning(path);
+    const bool isLong = beginning.size() == longestAtOnce;
+    std::unique_ptr<SoundSample> sample =
+        ReadSample(path, std::move(beginning), isLong, [path] { return platform::ReadWholeFile(path).value_or(""); });
+    if (!sample) {
         // Scripts may ask for it every tick.
         if (damagedFiles.insert(path).second)
             std::cerr << "SDL_LoadWAV failed for " << path << ": " << SDL_GetError() << std::endl;
         return nullptr;
     }
-    const SdlBytes owner(bytes, SDL_free);
-    std::unique_ptr<SoundSample> sample = ConvertSamples(format, bytes, length);
-    return sample ? effects.emplace(name, std::move(sample)).first->second.get() : nullptr;
+    return effects.emplace(name, std::move(sample)).first->second.get();
 }
 
 SoundSample* SampleCache::FindOrLoadWave(uint32_t waveNumber) {
@@ -117,23 +98,16 @@ std::unique_ptr<SoundSample> SampleCache::ReadWave(uint32_t waveNumber) {
     if (offset < 0 || length <= 0 || int64_t(offset) + length > musicFileSize) return fail("Munge index out of range");
     if (!musicFile.seekg(offset)) return fail("Error seeking start of munge wave");
 
-    constexpr std::string_view beginning("RIFF\0\0\0\0WAVEfmt ", 16);
-    const size_t size = beginning.size() + size_t(length);
-    if (waveBytes.size() < size) waveBytes.resize(size);
-    beginning.copy(waveBytes.data(), beginning.size());
-    WriteNumber(uint32_t(length) + 8, &waveBytes[4]);
-    if (!musicFile.read(&waveBytes[beginning.size()], length)) return fail("Reading final munge data failed");
+    auto wave = std::make_shared<std::string>("RIFF\0\0\0\0WAVEfmt ", 16);
+    WriteNumber(uint32_t(length) + 8, &(*wave)[4]);
+    const size_t start = wave->size();
+    wave->resize(start + size_t(length));
+    if (!musicFile.read(&(*wave)[start], length)) return fail("Reading final munge data failed");
 
-    ShortenLastChunk(std::span(waveBytes).first(size));
-    SDL_IOStream* const stream = SDL_IOFromConstMem(waveBytes.data(), size);
-    if (!stream) return nullptr;
-    SDL_AudioSpec format;
-    uint8_t* bytes = nullptr;
-    uint32_t byteCount = 0;
-    if (!SDL_LoadWAV_IO(stream, true, &format, &bytes, &byteCount))
-        return fail(std::string("SDL_LoadWAV_IO in munge wav load failed: ") + SDL_GetError());
-    const SdlBytes owner(bytes, SDL_free);
-    return ConvertSamples(format, bytes, byteCount);
+    std::unique_ptr<SoundSample> sample = ReadSample(musicFileName, wave->substr(0, longestAtOnce),
+                                                     wave->size() > longestAtOnce, [wave] { return std::move(*wave); });
+    if (!sample) return fail(std::string("SDL_LoadWAV_IO in munge wav load failed: ") + SDL_GetError());
+    return sample;
 }
 
 bool SampleCache::OpenMusicFile(const std::string& name) {

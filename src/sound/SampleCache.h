@@ -7,7 +7,6 @@
 #include <memory>
 #include <set>
 #include <string>
-#include <vector>
 
 #include "sound/SoundManager.h"
 
@@ -39,6 +38,5 @@ class SampleCache {
     std::ifstream musicFile;
     std::string musicFileName;
     int64_t musicFileSize = 0;
-    std::vector<char> waveBytes;      // of the last wave read
     std::set<uint32_t> damagedWaves;  // that have been reported
 };

@@ -117,8 +117,10 @@ void SoundChannel::FeedFrames(SDL_AudioStream* target, int64_t wantedBytes) {
     std::array<float, 2 * blockFrames> block;
     const Gains gains = GetGains();
     while (true) {
-        const uint32_t frames = std::min(sample->frameCount - std::min(playFrame, sample->frameCount), blockFrames);
-        const float* const source = sample->data.get() + size_t(playFrame) * 2;
+        const bool isWhole = sample->IsWhole();
+        const SoundSample& sound = sample->GetFrames();
+        const uint32_t frames = std::min(sound.frameCount - std::min(playFrame, sound.frameCount), blockFrames);
+        const float* const source = sound.data.get() + size_t(playFrame) * 2;
         uint32_t i = 0;
         for (; i < frames && heardGains != gains; ++i) {
             heardGains = {Approach(heardGains.left, gains.left), Approach(heardGains.right, gains.right)};
@@ -132,8 +134,9 @@ void SoundChannel::FeedFrames(SDL_AudioStream* target, int64_t wantedBytes) {
         if (frames > 0 && !SDL_PutAudioStreamData(target, block.data(), int(frames) * frameBytes)) return;
         playFrame += frames;
         wantedBytes -= int64_t(frames) * frameBytes;
-        if (playFrame >= sample->frameCount) {
-            if (!looping || sample->frameCount == 0) {
+        if (playFrame >= sound.frameCount) {
+            if (!isWhole) return;  // the next call may find more
+            if (!looping || sound.frameCount == 0) {
                 SDL_FlushAudioStream(target);  // what is left in it plays out
                 finished = true;
                 return;

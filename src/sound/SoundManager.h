@@ -8,6 +8,7 @@
 #include "common/Exceptions.h"
 #include "persistence/PersistentObject.h"
 
+class LongSound;
 class SampleCache;
 class SoundChannel;
 class SoundDevice;
@@ -19,6 +20,11 @@ struct SoundSample {
     int32_t sampleRate = 0;  // frames a second
     int32_t users = 0;       // channels that hold it
     int32_t idleUpdates = 0;
+
+    // A long sound is heard while it is still being read. Until then the frames above are its beginning.
+    std::shared_ptr<LongSound> whole;
+    bool IsWhole() const;
+    const SoundSample& GetFrames() const;
 };
 
 // Names a sound that plays. It may be kept for as long as one likes: once the sound is over, whatever is done with the

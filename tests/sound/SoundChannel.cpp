@@ -4,10 +4,13 @@
 #include <SDL3/SDL_audio.h>
 
 #include <cmath>
+#include <future>
 #include <limits>
+#include <thread>
 
+#include "sound/LongSound.h"
 #include "sound/SoundDevice.h"
-#include "sound/SoundManager.h"
+#include "tests/sound/WaveBytes.h"
 
 using testing::ElementsAre;
 using testing::FloatNear;
@@ -89,6 +92,34 @@ TEST(SoundChannel, PlaysToTheEndOrOverAndOver) {
     channel.Take(nothing, 0, 0, true, false, 0);
     ASSERT_TRUE(channel.CreateStream(0));
     EXPECT_THAT(Hear(channel, 1), ElementsAre());
+}
+
+TEST(SoundChannel, WaitsForTheRestOfALongSound) {
+    struct {
+        std::string file;
+        std::vector<float> heard;
+    } cases[] = {
+        {MakeWave({1 << 8, 2 << 8, 3 << 8, 4 << 8}), {3.0f / 128, 3.0f / 128, 4.0f / 128, 4.0f / 128}},
+        {"damaged", {}},
+    };
+    for (const auto& [file, expected] : cases) {
+        std::promise<void> begin;
+        SoundSample sample = MakeSample(2);
+        sample.whole = std::make_shared<LongSound>("bell", [&begin, &file] {
+            begin.get_future().wait();
+            return file;
+        });
+        SoundChannel channel;
+        channel.Take(sample, 0, 0, false, false, 0);
+        ASSERT_TRUE(channel.CreateStream(0));
+        EXPECT_THAT(Hear(channel, 5), ElementsAre(1, -1, 2, -2));
+        EXPECT_THAT(Hear(channel, 5), ElementsAre());
+        EXPECT_FALSE(channel.HasEnded());
+        begin.set_value();
+        while (!sample.IsWhole()) std::this_thread::yield();
+        EXPECT_EQ(Hear(channel, 5), expected);
+        EXPECT_TRUE(channel.HasEnded());
+    }
 }
 
 // A jump between two samples would click.

@@ -2,6 +2,8 @@
 
 #include <SDL3/SDL_events.h>
 
+#include <thread>
+
 #include "app/input/EventHandler.h"
 #include "common/Clock.h"
 #include "sound/SoundRecovery.h"
@@ -133,6 +135,41 @@ TEST_F(SoundManagerTest, ForgetsSoundsThatNobodyPlays) {
     EXPECT_EQ(manager->FindOrLoadSample("bell"), bell);
     Update(1);
     EXPECT_EQ(manager->FindOrLoadSample("bell"), nullptr);
+}
+
+TEST_F(SoundManagerTest, ReadsLongSoundsWhileTheyPlay) {
+    std::vector<int16_t> frames(600'000);
+    for (size_t i = 0; i < frames.size(); ++i) frames[i] = int16_t(i % 30'011);
+    game.Write("Sounds/long.wav", MakeWave(frames));
+    const SoundSample* const sample = manager->FindOrLoadSample("long");
+    ASSERT_TRUE(sample);
+    EXPECT_LT(sample->frameCount, frames.size());
+    while (!sample->IsWhole()) std::this_thread::yield();
+    const SoundSample& whole = sample->GetFrames();
+    ASSERT_EQ(whole.frameCount, frames.size());
+    const auto isRight = [&](const SoundSample& read) {
+        for (size_t i = 0; i < read.frameCount; ++i)
+            if (read.data[2 * i] != float(frames[i]) / 32768 || read.data[2 * i + 1] != read.data[2 * i]) return false;
+        return true;
+    };
+    EXPECT_TRUE(isRight(*sample) && isRight(whole));
+    game.Write("Sounds/headless.wav", "WAVEfmt " + MakeWaveBody(frames));
+    const SoundSample* const headless = manager->FindOrLoadSample("headless");
+    EXPECT_TRUE(headless && headless->frameCount > 0 && isRight(*headless));
+
+    // What describes it may be long, too.
+    const std::string notes(1 << 20, 'n');
+    const std::string content = "WAVELIST" + Number(uint32_t(notes.size())) + notes + "fmt " + MakeWaveBody({1, 2, 3});
+    game.Write("Sounds/notes.wav", "RIFF" + Number(uint32_t(content.size())) + content);
+    const SoundSample* const described = manager->FindOrLoadSample("notes");
+    ASSERT_TRUE(described);
+    EXPECT_EQ(described->frameCount, 3u);
+
+    const std::string wave = MakeWaveBody(frames);
+    game.Write("Sounds/long.mng", std::string(12, 'x') + Number(20) + Number(uint32_t(wave.size())) + wave);
+    manager->SetMNGFile("long.mng");
+    SoundHandle sound = noSound;
+    EXPECT_TRUE(manager->PlayMungedWave(0, sound, 0, 0, true));
 }
 
 TEST_F(SoundManagerTest, DamagedSoundsAreReportedOnce) {

@@ -1,0 +1,74 @@
+#include "sound/WaveFile.h"
+
+#include <SDL3/SDL_audio.h>
+#include <SDL3/SDL_iostream.h>
+#include <SDL3/SDL_stdinc.h>
+
+#include <algorithm>
+#include <string_view>
+
+#include "sound/SoundManager.h"
+
+namespace {
+
+using SdlBytes = std::unique_ptr<uint8_t, decltype(&SDL_free)>;
+
+// SDL allocates what a chunk claims to hold, however little of it there is. It also reads files without the first
+// header.
+void ShortenLastChunk(std::span<char> wave) {
+    constexpr size_t headerSize = 8;
+    const bool hasHeader = !std::string_view(wave.data(), wave.size()).starts_with("WAVE");
+    for (size_t chunk = hasHeader ? 12 : 4; chunk + headerSize <= wave.size();) {
+        const size_t rest = wave.size() - chunk - headerSize;
+        const auto length = uint32_t(ReadNumber(&wave[chunk + 4]));
+        if (length > rest) return WriteNumber(uint32_t(rest), &wave[chunk + 4]);
+        chunk += headerSize + length + length % 2;
+    }
+}
+
+// To pairs of floats. The rate stays: each channel's stream converts it while it plays.
+std::unique_ptr<SoundSample> ConvertSamples(const SDL_AudioSpec& format, std::span<const uint8_t> bytes,
+                                            const std::atomic<bool>& isUnwanted) {
+    constexpr size_t blockFrames = 1 << 16;
+    const SDL_AudioSpec wanted = {SDL_AUDIO_F32, 2, format.freq};
+    const size_t frameSize = SDL_AUDIO_FRAMESIZE(format);
+    const size_t frameCount = bytes.size() / frameSize;
+    auto sample = std::make_unique<SoundSample>();
+    sample->frameCount = uint32_t(frameCount);
+    sample->sampleRate = format.freq;
+    sample->data = std::make_unique_for_overwrite<float[]>(frameCount * 2);
+    for (size_t frame = 0; frame < frameCount && !isUnwanted; frame += blockFrames) {
+        const auto block = bytes.subspan(frame * frameSize, std::min(blockFrames, frameCount - frame) * frameSize);
+        uint8_t* converted = nullptr;
+        int length = 0;
+        if (!SDL_ConvertAudioSamples(&format, block.data(), int(block.size()), &wanted, &converted, &length))
+            return nullptr;
+        const SdlBytes owner(converted, SDL_free);
+        std::copy_n(reinterpret_cast<const float*>(converted), size_t(length) / sizeof(float),
+                    &sample->data[frame * 2]);
+    }
+    return sample;
+}
+
+}  // namespace
+
+int32_t ReadNumber(const char* bytes) {
+    uint32_t number = 0;
+    for (int i = 0; i < 4; ++i) number |= uint32_t(uint8_t(bytes[i])) << (8 * i);
+    return int32_t(number);
+}
+
+void WriteNumber(uint32_t number, char* bytes) {
+    for (int i = 0; i < 4; ++i) bytes[i] = char(number >> (8 * i));
+}
+
+std::unique_ptr<SoundSample> ReadWaveFile(std::span<char> wave, const std::atomic<bool>& isUnwanted) {
+    ShortenLastChunk(wave);
+    SDL_IOStream* const stream = SDL_IOFromConstMem(wave.data(), wave.size());
+    SDL_AudioSpec format;
+    uint8_t* bytes = nullptr;
+    uint32_t length = 0;
+    if (!stream || !SDL_LoadWAV_IO(stream, true, &format, &bytes, &length)) return nullptr;
+    const SdlBytes owner(bytes, SDL_free);
+    return ConvertSamples(format, {bytes, length}, isUnwanted);
+}
