@@ -57,3 +57,15 @@ TEST_F(MapRoutes, StayRightWhenMoreIsAskedThanRemembered) {
     EXPECT_EQ(FindRoute(0, 3, 0), (Route{0, 1, 2, 3}));
     EXPECT_EQ(FindRoute(0, 3, -59999), (Route{0, 1, 2, 3}));
 }
+
+TEST_F(MapRoutes, MayBeAskedForDuringASearch) {
+    Route reached;
+    const int32_t nearest = map.FindNearestRoom({0, -1, 1, avoided}, [&](int32_t id) {
+        reached.push_back(id);
+        EXPECT_EQ(FindRoute(id, 3).back(), 3);
+        return id == 7;
+    });
+    EXPECT_EQ(nearest, 7);
+    std::ranges::sort(reached);
+    EXPECT_EQ(reached, (Route{0, 1, 2, 3, 4, 5, 6, 7}));
+}

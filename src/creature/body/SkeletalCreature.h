@@ -283,7 +283,7 @@ class SkeletalCreature : public Creature {
     void ShowFace();
     void StandInCabin();
     void StandInRooms();
-    const std::vector<RoomWithOffset>& GatherRooms(const FloatRect& area) const;
+    void GatherRooms(const FloatRect& area, std::vector<RoomWithOffset>& rooms) const;
     void SetSlopes(const Door* floor);
     void EmergencyEscape();
     void RememberStance();

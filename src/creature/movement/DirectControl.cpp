@@ -93,13 +93,14 @@ void SkeletalCreature::WalkBy(float distance) {
     const float rightFoot = std::max(downFootPoint.x, upFootPoint.x);
     const FloatRect span = {movesRight ? leftFoot : distance + box.left, box.top,
                             movesRight ? distance + box.right : rightFoot, std::max(downFootPoint.y, upFootPoint.y)};
-    const std::vector<RoomWithOffset>& rooms = GatherRooms(span);
+    Map::RoomListLoan rooms = map.BorrowRoomList();
+    GatherRooms(span, *rooms);
     float shift = 0;
-    const bool isBlocked = map.FindWallPushOut(rooms, permeability, span, movesRight, shift);
+    const bool isBlocked = map.FindWallPushOut(*rooms, permeability, span, movesRight, shift);
     const Vector2 step = {isBlocked ? distance + shift : distance, 0};
 
     FloorUnderFeet ground;
-    map.FindFloorUnderFeet(downFootPoint + step, upFootPoint + step, rooms, permeability, movesRight, ground);
+    map.FindFloorUnderFeet(downFootPoint + step, upFootPoint + step, *rooms, permeability, movesRight, ground);
     upSlope = downSlope = 0;
     if (ground.isSecondFoot) downFoot = Foot(1 - downFoot);
     downFootPoint = ground.point;

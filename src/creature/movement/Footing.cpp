@@ -95,16 +95,17 @@ void SkeletalCreature::StandInRooms() {
     // The foot behind may stand in another room than what moves.
     const FloatRect reach = {std::min(span.left, downFootPoint.x), span.top, std::max(span.right, downFootPoint.x),
                              std::max(span.bottom, downFootPoint.y)};
-    const std::vector<RoomWithOffset>& rooms = GatherRooms(reach);
+    Map::RoomListLoan rooms = map.BorrowRoomList();
+    GatherRooms(reach, *rooms);
 
     float shift = 0;
-    const bool isBlocked = map.FindWallPushOut(rooms, permeability, span, movesRight, shift);
+    const bool isBlocked = map.FindWallPushOut(*rooms, permeability, span, movesRight, shift);
     if (isBlocked) {
         downFootPoint.x += shift;
         upFootPoint.x += shift;
     }
     FloorUnderFeet ground;
-    map.FindFloorUnderFeet(downFootPoint, upFootPoint, rooms, permeability, movesRight, ground);
+    map.FindFloorUnderFeet(downFootPoint, upFootPoint, *rooms, permeability, movesRight, ground);
     SetSlopes(ground.floor);
     if (ground.isSecondFoot) downFoot = Foot(1 - downFoot);
     if (isBlocked || ground.hasNoFloor || ground.isSecondFoot || !(ground.point == downFootPoint)) {
@@ -121,17 +122,15 @@ void SkeletalCreature::StandInRooms() {
     if (isBlocked) Bump(movesRight);
 }
 
-// Those that the area meets. The list holds until the map is asked for rooms again.
-const std::vector<RoomWithOffset>& SkeletalCreature::GatherRooms(const FloatRect& area) const {
+// Those that the area meets.
+void SkeletalCreature::GatherRooms(const FloatRect& area, std::vector<RoomWithOffset>& rooms) const {
     Map& map = theWorld->GetMap();
-    std::vector<RoomWithOffset>& rooms = map.GetScratchRooms();
     const int32_t metaRoomId = GetMetaRoom();
     const MetaRoom* const metaRoom = map.GetMetaRoom(metaRoomId);
     if (metaRoom && metaRoom->wraps)
         map.GatherWrappedRooms(metaRoomId, {area.left - 10, area.top - 50, area.right + 10, area.bottom + 50}, rooms);
     else
         map.GatherRoomsAroundPoint(downFootPoint, rooms);
-    return rooms;
 }
 
 // How steeply the floor rises or falls before the creature, from 0 to 1.

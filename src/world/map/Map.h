@@ -9,9 +9,11 @@
 #include <span>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "common/Geometry.h"
+#include "common/Pool.h"
 #include "persistence/PersistentObject.h"
 #include "world/map/MapRecords.h"
 
@@ -77,7 +79,7 @@ struct EmissionSettings {
 };
 
 // The geometry of the world: metarooms, rooms, doors and links, and the properties that spread between rooms. Used on
-// the thread that updates the world. Queries share working lists, so none may be called while another one runs.
+// the thread that updates the world.
 class Map : public PersistentObject {
   public:
     Map();
@@ -199,8 +201,9 @@ class Map : public PersistentObject {
     void GatherRoomsAroundPoint(Vector2 point, std::vector<RoomWithOffset>& gathered) const;
     // All rooms of a wrapping metaroom that meet the rectangle, once for every repeat that does.
     void GatherWrappedRooms(int32_t metaRoomId, const FloatRect& area, std::vector<RoomWithOffset>& gathered);
-    // For callers of the two above that need no list of their own.
-    std::vector<RoomWithOffset>& GetScratchRooms() { return scratchOffsetRooms; }
+    // A list for the two above, whose memory serves again and again.
+    using RoomListLoan = Pool<std::vector<RoomWithOffset>>::Loan;
+    RoomListLoan BorrowRoomList() { return RoomListLoan(roomLists); }
     bool GetMetaRoomLocation(int32_t id, Point& position, Size& size) const;
     // The shifts at which a view sees an object of the metaroom.
     bool WrapRepeatOffsets(int32_t metaRoomId, float low, float high, float viewLow, float viewHigh,
@@ -268,6 +271,19 @@ class Map : public PersistentObject {
         int32_t roomsLeft = -1;   // to the destination, both ends included
         uint32_t worldTick = 0;
     };
+    // What a search works with, by room id: the last search that reached the room, and the room before it.
+    struct RouteSearch {
+        uint64_t stamp = 0;
+        std::vector<uint64_t> stamps;
+        std::vector<int32_t> previousRoomIds;
+        std::vector<int32_t> queue;
+        std::vector<int32_t> route;  // that was found
+    };
+    // The rooms that an emission has reached last, and those that it reaches next.
+    struct FloodLevels {
+        std::vector<Room*> present;
+        std::vector<Room*> next;
+    };
     // What the property step needs of a room, and of a door or link.
     struct StepRoom {
         float level;  // after gain and loss, before the exchange
@@ -300,12 +316,13 @@ class Map : public PersistentObject {
     const std::vector<int32_t>& GetGridCell(int32_t column, int32_t row) const {
         return grid[size_t(column) + size_t(row) * size_t(gridColumns)];
     }
-    // The rooms of the cells that meet the area, each once, column by column. The list holds until the next gathering.
-    std::span<Room* const> GatherRoomsInCells(const FloatRect& area);
-    // Of the rooms gathered last.
-    bool IsBoxWellInsideOneRoom(const FloatRect& box) const;
+    // Goes through the rooms of the cells that meet the area, each once, column by column, until one is the right one.
+    // False when none is.
+    template <typename IsRight>
+    bool FindRoomInCells(const FloatRect& area, IsRight isRight);
     // The rooms with doors that can stop a body on its way through the area. False when it stays away from all walls.
-    bool GatherRoomsInReach(const FloatRect& swept, int32_t permeability, int32_t metaRoomId);
+    bool GatherRoomsInReach(const FloatRect& swept, int32_t permeability, int32_t metaRoomId,
+                            std::vector<RoomWithOffset>& gathered);
 
     // Doors, and what follows from them.
     void BuildDoorIndex();
@@ -342,10 +359,10 @@ class Map : public PersistentObject {
                            IsBetter isBetter) const;
 
     template <typename IsWanted>
-    int32_t SearchRooms(const RouteQuery& query, IsWanted isWanted);
-    bool SearchRoute(const RouteQuery& query);
+    int32_t SearchRooms(RouteSearch& search, const RouteQuery& query, IsWanted isWanted) const;
+    bool SearchRoute(RouteSearch& search, const RouteQuery& query) const;
     RouteKey MakeRouteKey(const RouteQuery& query);
-    RouteEntry SearchAndRemember(const RouteQuery& query, RouteKey key, uint32_t worldTick);
+    RouteEntry SearchAndRemember(RouteSearch& search, const RouteQuery& query, RouteKey key, uint32_t worldTick);
     RouteEntry FindRouteEntry(const RouteQuery& query, uint32_t worldTick);
     void TrimRouteCache();
 
@@ -391,24 +408,15 @@ class Map : public PersistentObject {
     std::vector<StepExchange> stepExchanges;
 
     uint64_t emissionMark = 0;
-    std::vector<Room*> floodLevel;
-    std::vector<Room*> nextFloodLevel;
+    Pool<FloodLevels> floodLevels;
 
     std::unordered_map<RouteKey, RouteEntry, RouteKeyHash> routes;
     std::map<std::set<int32_t>, int32_t> avoidSets;
-    // Working lists of the search, by room id: the last search that reached the room, and the room before it.
-    uint64_t searchStamp = 0;
-    std::vector<uint64_t> searchStamps;
-    std::vector<int32_t> previousRoomIds;
-    std::vector<int32_t> searchQueue;
-    std::vector<int32_t> foundRoute;
+    Pool<RouteSearch> routeSearches;
 
-    // Working lists of queries.
-    std::vector<Room*> gatheredRooms;
-    std::vector<RoomWithOffset> scratchOffsetRooms;
-    std::vector<RoomWithOffset> roomsInReach;
-    std::vector<float> repeatOffsets;
-    std::vector<uint64_t> gatherStamps;  // by room id: the last gathering that found it
+    Pool<std::vector<RoomWithOffset>> roomLists;
+    Pool<std::vector<float>> offsetLists;
+    std::vector<uint64_t> gatherStamps;  // by room id: the last look through the cells that met it
     uint64_t gatherStamp = 0;
 
     // Doors by square cells of 256 pixels, for lines; built by the first query after a change.
@@ -421,3 +429,16 @@ class Map : public PersistentObject {
     DoorIndex doorIndex;
     static const bool IsDoorIndexUsed;  // off when OZM_DOOR_INDEX begins with "0"
 };
+
+template <typename IsRight>
+bool Map::FindRoomInCells(const FloatRect& area, IsRight isRight) {
+    GridArea cells;
+    if (!FindGridCells(area, cells)) return false;
+    const uint64_t stamp = ++gatherStamp;
+    gatherStamps.resize(rooms.size());
+    for (int32_t column = cells.firstColumn; column <= cells.lastColumn; ++column)
+        for (int32_t row = cells.firstRow; row <= cells.lastRow; ++row)
+            for (const int32_t id : GetGridCell(column, row))
+                if (std::exchange(gatherStamps[id], stamp) != stamp && isRight(*rooms[id])) return true;
+    return false;
+}

@@ -46,12 +46,12 @@ bool Map::IsShapeClear(const ShapeOutline& shape, int32_t permeability, int32_t 
     const MetaRoom* const metaRoom = GetMetaRoom(metaRoomId);
     if (metaRoom && metaRoom->wraps) {
         if (!FindRoomsAtPointInMetaRoom(metaRoomId, shape.starts[1], found)) return false;
-        GatherWrappedRooms(metaRoomId, shape.bounds, roomsInReach);
-        return std::ranges::none_of(roomsInReach, [&](const auto& any) { return meetsDoor(*any.room, any.offset); });
+        RoomListLoan rooms = BorrowRoomList();
+        GatherWrappedRooms(metaRoomId, shape.bounds, *rooms);
+        return std::ranges::none_of(*rooms, [&](const auto& any) { return meetsDoor(*any.room, any.offset); });
     }
     return FindRoomsAtPoint(shape.starts[1], found) &&
-           std::ranges::none_of(GatherRoomsInCells(shape.bounds),
-                                [&](const Room* room) { return meetsDoor(*room, 0); });
+           !FindRoomInCells(shape.bounds, [&](const Room& room) { return meetsDoor(room, 0); });
 }
 
 // Tries places in steps around the present one, but never on the same height: straight above, above to both sides

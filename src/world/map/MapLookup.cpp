@@ -137,48 +137,18 @@ float Map::WrappedDeltaXBetweenPoints(Vector2 from, Vector2 to, float fromX, flo
 
 // --- What lies around an area ---
 
-std::span<Room* const> Map::GatherRoomsInCells(const FloatRect& area) {
-    gatheredRooms.clear();
-    GridArea cells;
-    if (!FindGridCells(area, cells)) return {};
-    ++gatherStamp;
-    gatherStamps.resize(rooms.size());
-    for (int32_t column = cells.firstColumn; column <= cells.lastColumn; ++column) {
-        for (int32_t row = cells.firstRow; row <= cells.lastRow; ++row) {
-            for (const int32_t id : GetGridCell(column, row)) {
-                if (std::exchange(gatherStamps[id], gatherStamp) != gatherStamp)
-                    gatheredRooms.push_back(rooms[id].get());
-            }
-        }
-    }
-    return gatheredRooms;
-}
-
 void Map::GatherWrappedRooms(int32_t metaRoomId, const FloatRect& area, std::vector<RoomWithOffset>& gathered) {
     gathered.clear();
     const MetaRoom* const metaRoom = GetMetaRoom(metaRoomId);
     if (!metaRoom || !metaRoom->wraps) return;
     const float left = metaRoom->bounds.left;
-    if (!WrapRepeatOffsets(metaRoomId, area.left, area.right, left, left + metaRoom->width, repeatOffsets)) return;
-    for (const float offset : repeatOffsets) {
+    Pool<std::vector<float>>::Loan offsets(offsetLists);
+    if (!WrapRepeatOffsets(metaRoomId, area.left, area.right, left, left + metaRoom->width, *offsets)) return;
+    for (const float offset : *offsets) {
         const FloatRect here = {area.left + offset, area.top, area.right + offset, area.bottom};
-        for (Room* const room : GatherRoomsInCells(here))
-            if (room->metaRoomId == metaRoomId && Meet(room->bounds, here)) gathered.push_back({room, -offset});
+        FindRoomInCells(here, [&](Room& room) {
+            if (room.metaRoomId == metaRoomId && Meet(room.bounds, here)) gathered.push_back({&room, -offset});
+            return false;
+        });
     }
-}
-
-bool Map::IsBoxWellInsideOneRoom(const FloatRect& box) const {
-    const auto isWellInside = [&box](const Room* room) {
-        const auto heightAt = [](Vector2 start, Vector2 direction, float x) {
-            return start.y + (x - start.x) * (direction.y == 0 ? 0 : direction.y / direction.x);
-        };
-        const float margin = room->wallMargin;
-        if (!(room->bounds.left + margin < box.left && box.right < room->bounds.right - margin)) return false;
-        const float ceiling = std::max(heightAt(room->ceilingLeft, room->ceilingDirection, box.left),
-                                       heightAt(room->ceilingLeft, room->ceilingDirection, box.right));
-        const float floor = std::min(heightAt(room->floorLeft, room->floorDirection, box.left),
-                                     heightAt(room->floorLeft, room->floorDirection, box.right));
-        return box.top - ceiling > margin && floor - box.bottom > margin;
-    };
-    return std::ranges::any_of(gatheredRooms, isWellInside);
 }

@@ -24,42 +24,45 @@ void Map::ForgetRoutes() {
 // Breadth first, so that the way has the fewest rooms. Of equal ones that wins which the neighbour lists give first.
 // The wanted room that was reached first, -1 for none. The source must exist.
 template <typename IsWanted>
-int32_t Map::SearchRooms(const RouteQuery& query, IsWanted isWanted) {
+int32_t Map::SearchRooms(RouteSearch& search, const RouteQuery& query, IsWanted isWanted) const {
     if (isWanted(query.sourceId)) return query.sourceId;
-    if (searchStamps.size() < rooms.size()) {
-        searchStamps.resize(rooms.size());
-        previousRoomIds.resize(rooms.size());
+    if (search.stamps.size() < rooms.size()) {
+        search.stamps.resize(rooms.size());
+        search.previousRoomIds.resize(rooms.size());
     }
-    ++searchStamp;
-    searchQueue.assign(1, query.sourceId);
-    searchStamps[query.sourceId] = searchStamp;
-    for (size_t next = 0; next < searchQueue.size(); ++next) {
-        const int32_t id = searchQueue[next];
+    ++search.stamp;
+    search.queue.assign(1, query.sourceId);
+    search.stamps[query.sourceId] = search.stamp;
+    for (size_t next = 0; next < search.queue.size(); ++next) {
+        const int32_t id = search.queue[next];
         for (const int32_t neighbourId : GetRoom(id)->neighbours) {
             const Room* const neighbour = GetRoom(neighbourId);
-            if (!neighbour || searchStamps[neighbourId] == searchStamp || query.avoidedTypes.contains(neighbour->type))
+            if (!neighbour || search.stamps[neighbourId] == search.stamp ||
+                query.avoidedTypes.contains(neighbour->type))
                 continue;
             const Door* const door = FindDoor(id, neighbourId);
             if (!door || door->permeability < query.minimumPermeability) continue;
-            searchStamps[neighbourId] = searchStamp;
-            previousRoomIds[neighbourId] = id;
+            search.stamps[neighbourId] = search.stamp;
+            search.previousRoomIds[neighbourId] = id;
             if (isWanted(neighbourId)) return neighbourId;
-            searchQueue.push_back(neighbourId);
+            search.queue.push_back(neighbourId);
         }
     }
     return -1;
 }
 
 int32_t Map::FindNearestRoom(const RouteQuery& query, const std::function<bool(int32_t)>& isWanted) {
-    return GetRoom(query.sourceId) ? SearchRooms(query, isWanted) : -1;
+    Pool<RouteSearch>::Loan search(routeSearches);
+    return GetRoom(query.sourceId) ? SearchRooms(*search, query, isWanted) : -1;
 }
 
-bool Map::SearchRoute(const RouteQuery& query) {
-    foundRoute.clear();
-    if (SearchRooms(query, [&](int32_t id) { return id == query.destinationId; }) < 0) return false;
-    for (int32_t id = query.destinationId; id != query.sourceId; id = previousRoomIds[id]) foundRoute.push_back(id);
-    foundRoute.push_back(query.sourceId);
-    std::ranges::reverse(foundRoute);
+bool Map::SearchRoute(RouteSearch& search, const RouteQuery& query) const {
+    search.route.clear();
+    if (SearchRooms(search, query, [&](int32_t id) { return id == query.destinationId; }) < 0) return false;
+    for (int32_t id = query.destinationId; id != query.sourceId; id = search.previousRoomIds[id])
+        search.route.push_back(id);
+    search.route.push_back(query.sourceId);
+    std::ranges::reverse(search.route);
     return true;
 }
 
@@ -72,13 +75,14 @@ Map::RouteKey Map::MakeRouteKey(const RouteQuery& query) {
     return {query.sourceId, query.destinationId, query.minimumPermeability, avoidSet->second};
 }
 
-Map::RouteEntry Map::SearchAndRemember(const RouteQuery& query, RouteKey key, uint32_t worldTick) {
+Map::RouteEntry Map::SearchAndRemember(RouteSearch& search, const RouteQuery& query, RouteKey key, uint32_t worldTick) {
     RouteEntry answer{-1, -1, worldTick};
-    if (SearchRoute(query)) {
-        answer = {foundRoute[1], int32_t(foundRoute.size()), worldTick};
-        for (size_t i = 1; i < foundRoute.size(); ++i) {
-            key.sourceId = foundRoute[i - 1];
-            routes[key] = {foundRoute[i], int32_t(foundRoute.size() - i + 1), worldTick};
+    if (SearchRoute(search, query)) {
+        const std::vector<int32_t>& route = search.route;
+        answer = {route[1], int32_t(route.size()), worldTick};
+        for (size_t i = 1; i < route.size(); ++i) {
+            key.sourceId = route[i - 1];
+            routes[key] = {route[i], int32_t(route.size() - i + 1), worldTick};
         }
     } else {
         routes[key] = answer;
@@ -91,7 +95,9 @@ Map::RouteEntry Map::SearchAndRemember(const RouteQuery& query, RouteKey key, ui
 Map::RouteEntry Map::FindRouteEntry(const RouteQuery& query, uint32_t worldTick) {
     const RouteKey key = MakeRouteKey(query);
     const auto known = routes.find(key);
-    return known != routes.end() ? known->second : SearchAndRemember(query, key, worldTick);
+    if (known != routes.end()) return known->second;
+    Pool<RouteSearch>::Loan search(routeSearches);
+    return SearchAndRemember(*search, query, key, worldTick);
 }
 
 int32_t Map::FindNextRoomOnRoute(const RouteQuery& query, uint32_t worldTick) {
@@ -124,8 +130,9 @@ void Map::FindRoute(const RouteQuery& query, uint32_t worldTick, std::vector<int
         known = routes.find(key);
     }
     key.sourceId = query.sourceId;
-    SearchAndRemember(query, key, worldTick);
-    route = foundRoute;
+    Pool<RouteSearch>::Loan search(routeSearches);
+    SearchAndRemember(*search, query, key, worldTick);
+    route = search->route;
 }
 
 void Map::TrimRouteCache() {

@@ -140,23 +140,37 @@ static FloatRect Enlarge(const FloatRect& rect, float margin) {
     return {rect.left - margin, rect.top - margin, rect.right + margin, rect.bottom + margin};
 }
 
-bool Map::GatherRoomsInReach(const FloatRect& swept, int32_t permeability, int32_t metaRoomId) {
+static bool IsWellInside(const FloatRect& box, const Room& room) {
+    const auto heightAt = [](Vector2 start, Vector2 direction, float x) {
+        return start.y + (x - start.x) * (direction.y == 0 ? 0 : direction.y / direction.x);
+    };
+    const float margin = room.wallMargin;
+    if (!(room.bounds.left + margin < box.left && box.right < room.bounds.right - margin)) return false;
+    const float ceiling = std::max(heightAt(room.ceilingLeft, room.ceilingDirection, box.left),
+                                   heightAt(room.ceilingLeft, room.ceilingDirection, box.right));
+    const float floor = std::min(heightAt(room.floorLeft, room.floorDirection, box.left),
+                                 heightAt(room.floorLeft, room.floorDirection, box.right));
+    return box.top - ceiling > margin && floor - box.bottom > margin;
+}
+
+bool Map::GatherRoomsInReach(const FloatRect& swept, int32_t permeability, int32_t metaRoomId,
+                             std::vector<RoomWithOffset>& gathered) {
     const FloatRect area = Enlarge(swept, reach);
     const auto canStop = [&](const Room& room) { return room.minimumPermeability < permeability; };
     const MetaRoom* const metaRoom = GetMetaRoom(metaRoomId);
     const bool wraps = metaRoom && metaRoom->wraps;
     if (wraps && (area.left < metaRoom->bounds.left || area.right > metaRoom->bounds.left + metaRoom->width)) {
-        GatherWrappedRooms(metaRoomId, area, roomsInReach);
-        std::erase_if(roomsInReach, [&](const RoomWithOffset& any) { return !canStop(*any.room); });
+        GatherWrappedRooms(metaRoomId, area, gathered);
+        std::erase_if(gathered, [&](const RoomWithOffset& any) { return !canStop(*any.room); });
         return true;
     }
-    roomsInReach.clear();
-    GatherRoomsInCells(area);
-    if (IsBoxWellInsideOneRoom(swept)) return false;
-    for (Room* const room : gatheredRooms)
-        if (canStop(*room) && Meet(room->bounds, area) && (!wraps || room->metaRoomId == metaRoomId))
-            roomsInReach.push_back({room, 0});
-    return true;
+    gathered.clear();
+    return !FindRoomInCells(area, [&](Room& room) {
+        if (IsWellInside(swept, room)) return true;
+        if (canStop(room) && Meet(room.bounds, area) && (!wraps || room.metaRoomId == metaRoomId))
+            gathered.push_back({&room, 0});
+        return false;
+    });
 }
 
 // Calls visit with the body and each door that it cannot pass and may reach. Across a seam, the body is moved to where
@@ -292,8 +306,9 @@ static bool TouchBox(const MovingBody& box, const Door& door, SweepContact& best
 bool Map::SweepBox(Vector2 topLeft, float boxWidth, float boxHeight, Vector2 motion, int32_t permeability,
                    int32_t metaRoomId, SweepContact& contact) {
     const MovingBody box = MakeBox(topLeft, boxWidth, boxHeight, motion);
-    return GatherRoomsInReach(box.swept, permeability, metaRoomId) &&
-           Sweep(box, roomsInReach, permeability, TouchBox, contact);
+    RoomListLoan rooms = BorrowRoomList();
+    return GatherRoomsInReach(box.swept, permeability, metaRoomId, *rooms) &&
+           Sweep(box, *rooms, permeability, TouchBox, contact);
 }
 
 // --- Stances ---
@@ -350,6 +365,7 @@ static bool TouchStance(const MovingBody& stance, const Door& door, SweepContact
 bool Map::SweepStance(const StanceFrame& stance, Vector2 motion, int32_t permeability, int32_t metaRoomId,
                       SweepContact& contact) {
     const MovingBody body = MakeStance(stance, motion);
-    return GatherRoomsInReach(body.swept, permeability, metaRoomId) &&
-           Sweep(body, roomsInReach, permeability, TouchStance, contact);
+    RoomListLoan rooms = BorrowRoomList();
+    return GatherRoomsInReach(body.swept, permeability, metaRoomId, *rooms) &&
+           Sweep(body, *rooms, permeability, TouchStance, contact);
 }

@@ -180,7 +180,8 @@ void Map::EmitNavigableProperty(int32_t roomId, int32_t index, float amount) {
     const float strength = rate->gain * amount * 10;
     const EmissionSettings& settings = GetEmissionSettings();
     if (IsSuperNavigable(index)) {
-        Emission(*this, index, ++emissionMark).Flood(*room, strength, floodLevel, nextFloodLevel);
+        Pool<FloodLevels>::Loan levels(floodLevels);
+        Emission(*this, index, ++emissionMark).Flood(*room, strength, levels->present, levels->next);
     } else if (settings.compare) {
         CompareEmissions(*room, index, strength);
     } else if (settings.classic) {
