@@ -144,3 +144,17 @@ TEST_F(LifeWords, GrowCreaturesWhileTheWorldGoesOn) {
     for (int tick = 0; tick < 1000 && grown.AsCreature().GetLifeFaculty().GetStage() < 2; ++tick) Update(*grown.Get());
     EXPECT_EQ(Ask(grown, "outv cage"), "2");
 }
+
+TEST_F(LifeWords, EndCreaturesWhoseMakerIsGone) {
+    InstallMeadlings();
+    Install(1000, "gene load ownr 1 \"meadling\" newc 4 ownr 1 2 1");
+    const int32_t before = Agent::GetLiveAgentCount();
+    const AgentHandle maker = AddAgent({2, 3, 4}).GetSelfHandle();
+    Start(maker.AsAgent(), 1000);
+    for (int32_t steps = 0; steps < 10; ++steps) Update(maker.AsAgent());
+    EXPECT_EQ(Agent::GetLiveAgentCount(), before + 2);
+    GetAgentManager().KillAgent(maker);
+    GetAgentManager().FlushRemovals();
+    EXPECT_FALSE(maker.IsValid());
+    EXPECT_EQ(Agent::GetLiveAgentCount(), before);
+}

@@ -5,11 +5,19 @@
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
+#include "creature/body/SkeletalCreature.h"
 #include "persistence/PersistentObjectFactory.h"
 
 namespace {
 
 const RegisterPersistent<ZELKMachine> registration("ZELKMachine");
+
+// Until a creature has grown it is in no list, and only the script that makes it knows it. It ends with that script.
+void EndUnfinishedCreature(const AgentHandle& creature) {
+    AgentManager& agents = GetAgentManager();
+    if (agents.FindByUniqueId(creature.AsAgent().uniqueId) == creature) return;
+    if (creature.AsSkeletalCreature().IsUnfinished()) agents.KillAgent(creature);
+}
 
 }  // namespace
 
@@ -59,9 +67,10 @@ void ZELKMachine::StopScript() {
     p1.Reset();
     p2.Reset();
     if (keepsEnvironment) return;
-    targ.Clear();
+    const AgentHandle target = std::move(targ);
     partNumber = 0;
     localVariables.Reset();
+    if (target.IsSkeletalCreature()) EndUnfinishedCreature(target);
 }
 
 void ZELKMachine::SetOutputStream(std::unique_ptr<std::ostream> stream) {
