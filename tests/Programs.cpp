@@ -73,5 +73,10 @@ bool LoseStackLimit() {
 }
 
 bool LoseProcessFiles() {
+#ifdef __SANITIZE_ADDRESS__
+    // The sanitizer finds there where the stack begins, and which threads there are. Without it, it calls sound
+    // programs faulty.
+    return false;
+#endif
     return unshare(CLONE_NEWUSER | CLONE_NEWNS) == 0 && mount("none", "/proc", "tmpfs", 0, nullptr) == 0;
 }
