@@ -1,6 +1,7 @@
 #include "sound/SoundManager.h"
 
 #include <SDL3/SDL_events.h>
+#include <SDL3/SDL_stdinc.h>
 
 #include <thread>
 
@@ -181,6 +182,33 @@ TEST_F(SoundManagerTest, DamagedSoundsAreReportedOnce) {
     EXPECT_EQ(report.find("SDL_LoadWAV failed for "), 0u);
     EXPECT_EQ(std::count(report.begin(), report.end(), '\n'), 1) << report;
     EXPECT_TRUE(manager->FindOrLoadSample("BELL"));
+}
+
+// Forty-eight bytes that claim four gigabytes.
+TEST_F(SoundManagerTest, DamagedSoundsTakeNoMoreMemoryThanTheyHave) {
+    std::string wave = MakeWave({1, 2});
+    const std::string length = Number(4);
+    wave.replace(wave.rfind(length), length.size(), Number(0xFFFF'FFF0));
+    game.Write("Sounds/damaged.wav", wave);
+    game.Write("Sounds/headless.wav", wave.substr(wave.find("WAVE")));
+
+    static size_t largest = 0;
+    static SDL_malloc_func allocate;
+    SDL_calloc_func allocateZeros;
+    SDL_realloc_func resize;
+    SDL_free_func release;
+    SDL_GetMemoryFunctions(&allocate, &allocateZeros, &resize, &release);
+    const auto watch = [](size_t size) {
+        largest = std::max(largest, size);
+        return allocate(size);
+    };
+    SDL_SetMemoryFunctions(watch, allocateZeros, resize, release);
+    for (const char* const name : {"damaged", "headless"}) {
+        const SoundSample* const sample = manager->FindOrLoadSample(name);
+        EXPECT_TRUE(sample && sample->frameCount == 2) << name;
+    }
+    SDL_SetMemoryFunctions(allocate, allocateZeros, resize, release);
+    EXPECT_LT(largest, 1u << 20);
 }
 
 TEST_F(SoundManagerTest, ReadsWavesOfTheMusicFile) {
