@@ -1,9 +1,12 @@
 #include "creature/CreatureFile.h"
 
 #include <cstdlib>
+#include <filesystem>
 
 #include "agents/AgentTransfer.h"
 #include "agents/manager/AgentManager.h"
+#include "creature/genome/GenomeSlots.h"
+#include "creature/genome/Moniker.h"
 #include "fuzz/CreatureWorld.h"
 #include "fuzz/Fuzzer.h"
 #include "fuzz/Payload.h"
@@ -14,11 +17,19 @@
 
 namespace {
 
+// The same in every run: an input that is tried again must find the genome of its creature.
+void Rename(const AgentHandle& creature, const std::string& moniker) {
+    const std::filesystem::path genome = GenomeFilePath(creature.AsCreature().GetMoniker());
+    std::filesystem::copy(genome, genome.parent_path() / MonikerFileName(moniker));
+    creature.AsAgent().GetGenomeSlots().Set(0, moniker);
+}
+
 std::vector<std::string> MakeCreatureSeeds() {
     QuillarksArchive::SetCompressionLevel(0);
     PrepareCreatureWorld();
     std::vector<std::string> seeds;
     for (const AgentHandle& creature : {MakeSkeleton(), MakePlainCreature()}) {
+        Rename(creature, creature.IsSkeletalCreature() ? "001-fern-x" : "001-reed-x");
         for (const int32_t version : {QuillarksArchive::CompatibleVersion, QuillarksArchive::CurrentVersion})
             seeds.push_back(SavePayload(
                 [&](QuillarksArchive& archive) {

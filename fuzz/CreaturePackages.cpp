@@ -17,13 +17,12 @@
 
 // Whole packages of creatures. An input is a list of chunks, each with its type, the lengths of its name and its data,
 // and these; archives stand in it as they are after decompression. So damage reaches the import and does not end at a
-// checksum. The creature comes last: bytes that are lost there leave the other chunks whole.
+// checksum. The creature comes last: bytes that are lost there leave the other chunks whole. The first chunk has its
+// name.
 
 namespace {
 
 constexpr size_t typeSize = 4;
-
-std::string creatureName;
 
 std::string GetPackageDirectory() {
     return DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory);
@@ -71,18 +70,18 @@ std::vector<std::string> MakeSeeds() {
 
     // She carries a child, and was photographed with it.
     const AgentHandle creature = MakeSkeleton();
-    creatureName = creature.AsCreature().GetMoniker();
+    const std::string name = creature.AsCreature().GetMoniker();
     GenomeSlots& slots = creature.AsAgent().GetGenomeSlots();
     slots.Cross(1, slots, 0, slots, 0, 0, 0, 0, 0, true);
-    theWorld->GetHistories().GetHistory(creatureName).events[0].photo = "door";
+    theWorld->GetHistories().GetHistory(name).events[0].photo = "door";
     CreatureExport{.type = {}, .path = GetPackageDirectory() + "seed.creature"}.Run(creature);
     packages.Refresh();
     std::string seed;
     for (const std::string type : {"EXPC", "GLST", "GENE", "PHOT", "CREA"}) {
-        for (const std::string_view name : packages.GetChunkNamesOfType(type)) {
-            const std::string& data = *packages.GetChunk(name);
+        for (const std::string_view chunk : packages.GetChunkNamesOfType(type)) {
+            const std::string& data = *packages.GetChunk(chunk);
             seed += type;
-            Append(seed, name);
+            Append(seed, chunk);
             Append(seed, IsArchive(type) ? Unwrap(data) : data);
         }
     }
@@ -103,24 +102,18 @@ void WritePackage(std::string_view input) {
     }
 }
 
-// As if nobody had ever come.
-void CleanUp() {
-    for (const std::string& folder : {GetPackageDirectory(), std::string("fuzz-game/My Worlds/Pond")})
-        for (const auto& entry : std::filesystem::directory_iterator(folder)) std::filesystem::remove_all(entry.path());
-    for (const auto& entry : std::filesystem::directory_iterator("fuzz-game/Genetics"))
-        if (entry.path().filename() != "skeleton.gen") std::filesystem::remove(entry.path());
-    theWorld->GetHistories().GetAll().clear();
-}
-
 void Run(const std::string& input) {
-    if (creatureName.empty()) MakeSeeds();
-    CleanUp();
+    ForgetCreatures();
+    for (const auto& entry : std::filesystem::directory_iterator(GetPackageDirectory()))
+        std::filesystem::remove_all(entry.path());
     const int32_t before = Agent::GetLiveAgentCount();
     WritePackage(input);
     GetPrayManager().Refresh();
-    CreatureImport::Ask(creatureName);
+    std::string_view names = std::string_view(input).substr(std::min(input.size(), typeSize));
+    const std::string name = Take(names);
+    CreatureImport::Ask(name);
     AgentHandle creature;
-    CreatureImport::Run(creatureName, true, creature);
+    CreatureImport::Run(name, true, creature);
     if (creature.IsValid()) {
         PlaceCreature(creature);
         LetLive(creature);

@@ -6,8 +6,10 @@
 
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
+#include "common/Clock.h"
 #include "creature/genome/Genome.h"
 #include "creature/genome/GenomeSlots.h"
+#include "creature/histories/CreatureHistories.h"
 #include "fuzz/GameFolder.h"
 #include "platform/Process.h"
 #include "tests/creature/GenomeText.h"
@@ -21,8 +23,6 @@ void WriteGameFile(const std::string& name, const std::string& bytes) {
 
 void PrepareCreatureWorld() {
     if (theWorld) return;
-    setenv("OZM_UNATTENDED", "1", 1);
-    std::filesystem::remove_all("fuzz-game");
     for (const char* const folder : {"Catalogue", "Images", "Genetics", "Body Data", "Overlay Data"})
         std::filesystem::create_directories(std::string("fuzz-game/") + folder);
     for (const char* const name : {"engine", "meadow", "words"})
@@ -51,9 +51,12 @@ static AgentHandle MakeEgg(const std::string& genome) {
     return egg->GetSelfHandle();
 }
 
+std::string GetMeadlingPath() {
+    return std::filesystem::path(platform::GetProgramPath()).parent_path() / "games/meadow/Genetics/meadling.gen";
+}
+
 AgentHandle MakePlainCreature() {
-    const auto games = std::filesystem::path(platform::GetProgramPath()).parent_path() / "games/meadow/Genetics";
-    const AgentHandle egg = MakeEgg((games / "meadling.gen").string());
+    const AgentHandle egg = MakeEgg(GetMeadlingPath());
     const AgentHandle creature =
         GetAgentManager().CreateCreatureAgent(4, egg, 1, Genome::Female, 1, AgentAppearance{"door", 2, 0, 100});
     egg.AsAgent().MakeGarbage();
@@ -82,6 +85,16 @@ void PlaceCreature(const AgentHandle& creature) {
 }
 
 void LetLive(const AgentHandle& creature) {
-    for (int tick = 0; tick < 12; ++tick)
+    for (int tick = 0; tick < 12; ++tick) {
+        ++theClock.myTickCount;
         if (creature.IsValid() && !creature.Get()->halted) creature.Get()->Update();
+    }
+}
+
+void ForgetCreatures() {
+    for (const auto& entry : std::filesystem::directory_iterator("fuzz-game/My Worlds/Pond"))
+        std::filesystem::remove_all(entry.path());
+    for (const auto& entry : std::filesystem::directory_iterator("fuzz-game/Genetics"))
+        if (entry.path().filename() != "skeleton.gen") std::filesystem::remove(entry.path());
+    theWorld->GetHistories().GetAll().clear();
 }

@@ -9,16 +9,24 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
+#include <filesystem>
+#include <optional>
 #include <random>
-#include <sstream>
 
 #include "agents/manager/AgentManager.h"
+#include "platform/Files.h"
 #include "world/World.h"
+
+namespace fs = std::filesystem;
 
 // WildMIDI keeps some letters of songs that it refuses.
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:libWildMidi\n";
+}
+
+// The largest picture takes a gigabyte. Whoever asks for more believes a number that is damaged.
+extern "C" const char* __asan_default_options() {
+    return "max_allocation_size_mb=1100";
 }
 
 namespace {
@@ -27,6 +35,33 @@ std::vector<const FuzzTarget*>& Targets() {
     static std::vector<const FuzzTarget*> targets;
     return targets;
 }
+
+// What a run writes, no later one finds: neither files of the game nor settings.
+class RunFolder {
+  public:
+    RunFolder() {
+        std::string name = (fs::temp_directory_path() / "lantern-fuzz-XXXXXX").string();
+        if (!mkdtemp(name.data())) {
+            std::perror(name.c_str());
+            std::exit(2);
+        }
+        path = name;
+        fs::create_directories(path / "games/meadow");
+        fs::copy(LANTERN_SOURCE_DIR "/games/meadow/catalogue", path / "games/meadow/catalogue");
+        for (const char* const variable : {"TMPDIR", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
+            setenv(variable, name.c_str(), 1);
+        fs::current_path(path);
+    }
+    ~RunFolder() {
+        fs::current_path("/");
+        fs::remove_all(path);
+    }
+    RunFolder(const RunFolder&) = delete;
+    RunFolder& operator=(const RunFolder&) = delete;
+
+  private:
+    fs::path path;
+};
 
 // The input in hand lies in a mapped file, so that it survives a crash.
 class InputRecord {
@@ -100,24 +135,18 @@ void RunInTime(const FuzzTarget& target, const std::string& input) {
     setitimer(ITIMER_PROF, &none, nullptr);
 }
 
-int Run(const FuzzTarget& target, int argc, char** argv) {
-    const std::string record = std::string("fuzz-") + target.name + "-input";
-    if (argc > 2 && access(argv[2], R_OK) == 0) {
-        std::ostringstream bytes;
-        bytes << std::ifstream(argv[2], std::ios::binary).rdbuf();
-        std::string input = bytes.str();
-        if (std::string(argv[2]).find(record) != std::string::npos) {
-            size_t size;
-            std::memcpy(&size, input.data(), sizeof size);
-            input = input.substr(sizeof size, size);
-        }
-        target.run(input);
-        return 0;
-    }
-    const int seconds = argc > 2 ? std::atoi(argv[2]) : 10;
-    const unsigned seed = argc > 3 ? unsigned(std::atoi(argv[3])) : std::random_device()();
-    std::mt19937 random(seed);
+// That of a run which has ended early stands behind its size.
+std::optional<std::string> ReadInput(const std::string& path, const std::string& record) {
+    std::optional<std::string> input = platform::ReadWholeFile(path);
+    if (!input || path.find(record) == std::string::npos) return input;
+    size_t size;
+    std::memcpy(&size, input->data(), sizeof size);
+    return input->substr(sizeof size, size);
+}
+
+void Run(const FuzzTarget& target, const std::string& record, int seconds, unsigned seed) {
     std::printf("%s: %d s, seed %u\n", target.name, seconds, seed);
+    std::mt19937 random(seed);
     InputRecord inHand(record);
     const std::vector<std::string> seeds = target.makeSeeds();
     for (const std::string& input : seeds) {
@@ -131,9 +160,8 @@ int Run(const FuzzTarget& target, int argc, char** argv) {
         inHand.Set(input);
         RunInTime(target, input);
     }
-    std::printf("%s: %zu inputs, no fault\n", target.name, runs);
+    std::printf("%s: %zu inputs, no fault\n", target.name, seeds.size() + runs);
     unlink(record.c_str());
-    return 0;
 }
 
 }  // namespace
@@ -145,16 +173,27 @@ FuzzTarget::FuzzTarget(const char* name, std::vector<std::string> (*makeSeeds)()
 
 int main(int argc, char** argv) {
     setenv("OZM_UNATTENDED", "1", 1);
+    for (const char* const driver : {"SDL_VIDEODRIVER", "SDL_AUDIODRIVER"}) setenv(driver, "dummy", 1);
     for (const FuzzTarget* target : Targets()) {
         if (argc < 2 || std::strcmp(argv[1], target->name) != 0) continue;
-        const int result = Run(*target, argc, argv);
+        const std::string record = std::string("fuzz-") + target->name + "-input";
+        const std::string recordPath = fs::absolute(record);
+        const std::optional<std::string> given = argc > 2 ? ReadInput(argv[2], record) : std::nullopt;
+        const RunFolder folder;
+        if (given) {
+            target->makeSeeds();
+            target->run(*given);
+        } else {
+            Run(*target, recordPath, argc > 2 ? std::atoi(argv[2]) : 10,
+                argc > 3 ? unsigned(std::atoi(argv[3])) : std::random_device()());
+        }
         // Whatever is left then is a leak. The world needs the agent manager to its end.
         if (theWorld) {
             GetAgentManager().KillAllAgents();
             GetAgentManager().FlushRemovals();
             theWorld.reset();
         }
-        return result;
+        return 0;
     }
     std::printf("lantern_fuzz NAME [SECONDS [SEED]] or NAME FILE; names:\n");
     for (const FuzzTarget* target : Targets()) std::printf("  %s\n", target->name);

@@ -8,6 +8,9 @@
 //
 //     build/sanitize/lantern_fuzz NAME [SECONDS [SEED]]
 //     build/sanitize/lantern_fuzz NAME FILE
+//
+// Each run has a new folder as its current one, with the engine's texts in "games/meadow/catalogue". What an input
+// needs around it is made by makeSeeds, which runs first each time.
 struct FuzzTarget {
     const char* name;
     std::vector<std::string> (*makeSeeds)();  // some sound inputs, small ones

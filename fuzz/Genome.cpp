@@ -1,9 +1,5 @@
 #include "creature/genome/Genome.h"
 
-#include <unistd.h>
-
-#include <filesystem>
-
 #include "common/Catalogue.h"
 #include "fuzz/Fuzzer.h"
 #include "platform/Files.h"
@@ -11,8 +7,7 @@
 
 namespace {
 
-const std::string path =
-    (std::filesystem::temp_directory_path() / ("lantern-fuzz-" + std::to_string(getpid()) + ".gen")).string();
+const std::string path = "input.gen";
 
 std::vector<std::string> MakeSeeds() {
     constexpr int all = MutableGene | DuplicableGene | DeletableGene;

@@ -101,7 +101,6 @@ size_t CountElements(const ZELKVar& value) {
 
 void Run(const std::string& input) {
     if (!theWorld) {
-        setenv("OZM_UNATTENDED", "1", 1);
         Catalogue messages;
         messages.AddDir("games/meadow/catalogue", "en");
         theCatalogue.Swap(messages);

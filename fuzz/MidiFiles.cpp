@@ -27,7 +27,7 @@ std::vector<std::string> MakeSeeds() {
 }
 
 void Run(const std::string& input) {
-    static const bool hasSound = setenv("SDL_AUDIODRIVER", "dummy", 1) == 0 && SDL_InitSubSystem(SDL_INIT_AUDIO);
+    static const bool hasSound = SDL_InitSubSystem(SDL_INIT_AUDIO);
     static const std::string path = "/dev/shm/lantern-fuzz-" + std::to_string(getpid()) + ".mid";
     platform::WriteWholeFile(path, input, platform::Flush::Later);
     platform::MidiDevice device;

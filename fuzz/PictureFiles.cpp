@@ -1,7 +1,3 @@
-#include <unistd.h>
-
-#include <filesystem>
-
 #include "common/File.h"
 #include "display/images/BmpReader.h"
 #include "display/images/PngCodec.h"
@@ -41,8 +37,7 @@ std::vector<std::string> MakeBmpSeeds() {
 }
 
 void RunBmp(const std::string& input) {
-    static const std::string path =
-        (std::filesystem::temp_directory_path() / ("lantern-fuzz-" + std::to_string(getpid()))).string();
+    const std::string path = "input.bmp";
     if (input.empty() || !platform::WriteWholeFile(path, input, platform::Flush::Later)) return;
     int32_t width, height;
     LoadBmpAsRgb565(path, width, height);

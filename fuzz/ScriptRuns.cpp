@@ -34,7 +34,6 @@ class Playground {
 
 void PrepareWorld() {
     if (theWorld) return;
-    setenv("OZM_UNATTENDED", "1", 1);
     Catalogue messages;
     messages.AddDir("games/meadow/catalogue", "en");
     theCatalogue.Swap(messages);

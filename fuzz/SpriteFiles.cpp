@@ -1,5 +1,3 @@
-#include <unistd.h>
-
 #include <filesystem>
 
 #include "common/Catalogue.h"
@@ -65,13 +63,9 @@ size_t LimitCount(size_t count, const std::string& input) {
     return std::min(count, input.size() / 8 + 1);
 }
 
-struct Folder {
-    Folder() { std::filesystem::create_directories(path); }
-    ~Folder() { std::filesystem::remove_all(path); }
-    const std::filesystem::path path =
-        std::filesystem::temp_directory_path() / ("lantern-fuzz-" + std::to_string(getpid()));
-};
-const Folder folder;
+std::string GetPath(const std::string& name) {
+    return std::filesystem::current_path() / name;
+}
 
 template <typename Action>
 void Try(Action action) {
@@ -96,7 +90,7 @@ void ReadInMemory(const std::string& input, InMemoryReader read) {
 // The file's images, with the position at the first header.
 template <typename Image, typename Reader>
 void ReadMapped(const std::string& input, uint32_t countOffset, Reader read) {
-    const std::string path = folder.path / "mapped";
+    const std::string path = GetPath("mapped");
     if (input.size() < countOffset + 2 || !platform::WriteWholeFile(path, input, platform::Flush::Later)) return;
     MemoryMappedFile file;
     file.Open(path);
@@ -139,14 +133,14 @@ void UseGallery(Gallery& gallery) {
     Try([&] { TintOverlayImages(gallery, count / 2, count, tint); });
     gallery.SplitIntoCells({3, 2});
     gallery.Reload();
-    SaveGallery(gallery, folder.path / "saved.s16");
+    SaveGallery(gallery, GetPath("saved.s16"));
 }
 
 void RunGallery(const std::string& input) {
     // A file that could not be converted is not tried again: each one gets a name of its own.
     static uint64_t number = 0;
     constexpr const char* extensions[] = {".s16", ".c16", ".blk"};
-    const std::string path = folder.path / (std::to_string(++number) + extensions[input.size() % 3]);
+    const std::string path = GetPath(std::to_string(++number) + extensions[input.size() % 3]);
     platform::WriteWholeFile(path, input, platform::Flush::Later);
     for (const bool intoMemory : {false, true}) {
         Try([&] {
@@ -163,12 +157,12 @@ void RunGallery(const std::string& input) {
 
 // The description of how to cut a picture.
 void RunCells(const std::string& input) {
-    static const std::string path = folder.path / "picture.bmp";
+    static const std::string path = GetPath("picture.bmp");
     Bitmap picture;
     picture.SetSize(10, 7);
     picture.SetPixels(std::make_unique<uint16_t[]>(70));
     picture.SaveAsBmp(path);
-    platform::WriteWholeFile((folder.path / "picture.hed").string(), input, platform::Flush::Later);
+    platform::WriteWholeFile(GetPath("picture.hed"), input, platform::Flush::Later);
     for (const bool intoMemory : {false, true}) {
         Try([&] {
             Gallery gallery({.name = path, .firstImage = 1, .intoMemory = intoMemory});

@@ -27,7 +27,6 @@ void PrepareGame() {
     static bool isReady = false;
     if (isReady) return;
     isReady = true;
-    setenv("OZM_UNATTENDED", "1", 1);
     std::filesystem::create_directories("fuzz-game/Catalogue");
     std::filesystem::create_directories("fuzz-game/My Worlds/Pond");
     std::filesystem::copy("games/meadow/catalogue/engine.catalogue", "fuzz-game/Catalogue",
