@@ -24,6 +24,7 @@
 #include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
 #include "script/language/ZELKDescription.h"
+#include "sound/MidiPlayer.h"
 #include "world/GameVariables.h"
 
 namespace fs = std::filesystem;
@@ -96,6 +97,8 @@ class FreshState : public testing::EmptyTestEventListener {
         MainCamera& camera = GetMainCamera();
         std::destroy_at(&camera);
         std::construct_at(&camera);
+        std::destroy_at(&theMidiPlayer);
+        std::construct_at(&theMidiPlayer);
         // SDL keeps the first answer until it is shut down: a test that has settings of its own must not be the first
         // to ask.
         platform::GetDocumentsDirectory();

@@ -28,7 +28,6 @@ class SoundWords : public CameraTest {
     ~SoundWords() override {
         Forget();
         theDialect = Dialect::Standard;
-        theMidiPlayer.SetVolume(100);
         theMusicManager.reset();
         agent.StopControlledSound(false);
         theSoundManager.reset();
@@ -135,7 +134,6 @@ TEST_F(SoundWords, GiveMusicToPlaces) {
 }
 
 TEST_F(SoundWords, ChooseMusic) {
-    theMidiPlayer.StopMidi();
     testing::internal::CaptureStderr();
     Check({{"midi \"missing\" midi \"../jingle\"",
             Fail(RunError::NoSound, "missing.mid") + Fail(RunError::NoSound, "../jingle.mid")},
