@@ -65,8 +65,9 @@ TEST(Network, BringsPlayersTogether) {
                "scrp 3 2 3 137\nsets game \"friend\" _p1_\nendm\n"
                "scrp 3 2 3 1000\nnet: writ from \"news\" 1000 _p1_ _p2_\nendm\n");
     game.Start();
-    ASSERT_TRUE(WaitUntil([&] { return game.Run("outv net: line") == "1"; })) << game.GetOutput();
-    EXPECT_EQ(game.Run("outs net: pass outs net: user"), "Alice1+0");
+    // The script that has asked for the connection hears of it a tick later, and gets the number of the user then.
+    ASSERT_TRUE(WaitUntil([&] { return game.Run("outs net: user") == "1+0"; })) << game.GetOutput();
+    EXPECT_EQ(game.Run("outs net: pass outv net: line"), "Alice1");
 
     NetManager bob;
     TestFolder folder;
