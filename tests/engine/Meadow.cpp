@@ -22,6 +22,13 @@ class Meadow : public testing::Test {
         const int end = std::stoi(game.Run("outv wtik")) + count;
         while (!HasFailure() && std::stoi(game.Run("outv wtik")) < end) continue;
     }
+    // The first two are known as "first" and "second" from now on.
+    void NameMeadlings() {
+        while (!HasFailure() && std::stoi(game.Run("outv totl 4 0 0")) < 2) continue;
+        game.Run(
+            "rtar 4 0 0 seta game \"first\" targ "
+            "enum 4 0 0 doif targ ne game \"first\" seta game \"second\" targ endi next");
+    }
     void PressButton(int number) { game.Run("enum 1 1 1 mesg wrt+ targ 1000 " + std::to_string(number) + " 0 0 next"); }
 
     RunningGame game{"games/meadow"};
@@ -69,25 +76,28 @@ TEST_F(Meadow, GoesOnWhenMeadlingsFaintAndDie) {
     EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
 }
 
-// With a sky that stands still the test decides when it is night.
+// With a sky that stands still the test decides when it is night, and it feeds them.
 TEST_F(Meadow, SleepsWhileItIsDarkUnlessItIsHungry) {
     Start();
+    NameMeadlings();
     game.Run("enum 1 2 1 kill targ next");
     const auto setLight = [&](const std::string& light) {
         game.Run("setv va00 0 loop prop va00 1 " + light + " addv va00 1 untl va00 gt 10");
     };
-    const auto count = [&](const std::string& condition) {
-        return std::stoi(game.Run("setv va00 0 enum 4 0 0 doif " + condition + " addv va00 1 endi next outv va00"));
+    const std::string feed = "chem 149 -1 chem 3 1 ", starve = "chem 149 1 ";
+    const auto areAsleep = [&](const std::string& prepareFirst) {
+        return game.Run("targ game \"first\" " + prepareFirst + "outv aslp targ game \"second\" " + feed + "outv aslp");
     };
     setLight("0.9");
-    while (!HasFailure() && count("aslp eq 0") < 2) RunTicks(20);
+    while (!HasFailure() && areAsleep(feed) != "00") RunTicks(20);
     setLight("0.1");
-    while (!HasFailure() && count("aslp eq 0") > 0) RunTicks(20);
-    game.Run("rtar 4 0 0 seta game \"hungry\" targ chem 149 1");
-    while (!HasFailure() && game.Run("targ game \"hungry\" outv aslp") != "0") RunTicks(20);
-    EXPECT_GT(count("aslp eq 1"), 0);
+    while (!HasFailure() && areAsleep(feed) != "11") RunTicks(20);
+    for (std::string answer; !HasFailure() && answer != "01"; RunTicks(20)) {
+        answer = areAsleep(starve);
+        EXPECT_EQ(answer.substr(1), "1") << "only the hungry one wakes";
+    }
     setLight("0.9");
-    while (!HasFailure() && count("aslp eq 1") > 0) RunTicks(20);
+    while (!HasFailure() && areAsleep(feed) != "00") RunTicks(20);
 }
 
 TEST_F(Meadow, HasMothsThatFlutterOffWhenTheyArePushedOrPulled) {
@@ -202,10 +212,7 @@ TEST_F(Meadow, HasMeadlingsThatLearnWordsAndDoWhatTheyAreTold) {
     constexpr auto drop = "7";
     game.Write("Catalogue/other lessons.catalogue", "ARRAY OVERRIDE \"Lessons\" 1 \"7\"\n");
     Start();
-    while (!HasFailure() && std::stoi(game.Run("outv totl 4 0 0")) < 2) continue;
-    game.Run(
-        "rtar 4 0 0 seta game \"first\" targ "
-        "enum 4 0 0 doif targ ne game \"first\" seta game \"second\" targ endi next");
+    NameMeadlings();
     constexpr int patience = 15;
     const auto countSayings = [&](const std::string& who, const std::string& say) {
         for (int saying = 1; saying <= patience; ++saying) {
@@ -230,10 +237,9 @@ TEST_F(Meadow, HasMeadlingsThatLearnWordsAndDoWhatTheyAreTold) {
 
 TEST_F(Meadow, HasMeadlingsThatGetAwayFromWhatTheyFlee) {
     Start();
-    while (!HasFailure() && std::stoi(game.Run("outv totl 4 0 0")) < 2) continue;
+    NameMeadlings();
     game.Run(
-        "rtar 4 0 0 seta game \"first\" targ mvsf 1500 500 "
-        "enum 4 0 0 doif targ ne game \"first\" seta game \"second\" targ mvsf 1560 500 endi next "
+        "targ game \"first\" mvsf 1500 500 targ game \"second\" mvsf 1560 500 "
         "targ null urge writ game \"first\" 1 2 5 2 urge writ game \"second\" -1 0 9 2");
     // It may turn at first, but never comes out on the other side.
     const auto getLead = [&] {
