@@ -92,6 +92,8 @@ TEST_F(Meadow, SleepsWhileItIsDarkUnlessItIsHungry) {
     while (!HasFailure() && areAsleep(feed) != "00") RunTicks(20);
     setLight("0.1");
     while (!HasFailure() && areAsleep(feed) != "11") RunTicks(20);
+    // Whoever is hungry talks, and its name would wake the other one: that hears nobody.
+    game.Run("targ game \"second\" rnge 2");
     for (std::string answer; !HasFailure() && answer != "01"; RunTicks(20)) {
         answer = areAsleep(starve);
         EXPECT_EQ(answer.substr(1), "1") << "only the hungry one wakes";
