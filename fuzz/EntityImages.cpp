@@ -47,24 +47,14 @@ std::vector<std::string> MakeSeeds() {
 }
 
 void Run(const std::string& input) {
-    int32_t version = 0;
-    std::memcpy(&version, input.data(), std::min(input.size(), sizeof version));
-    if (version < 1 || version > QuillarksArchive::CurrentVersion) return;
-    std::stringstream bytes(WrapPayload(input));
-    QuillarksArchive reader(bytes);
-    std::unique_ptr<EntityImage> image;
-    try {
-        reader.ReadObject(image);
-        if (!image) return;
-        for (int tick = 0; tick < 5; ++tick) image->StepAnimation();
-        image->IsPixelTransparent({image->position.x, image->position.y});
-        image->sprite->GetBound();
-        image->ShowPose(1);
-        image->SetBase(1);
-        image->SetPosition({5, 5});
-        SavePayload([&](QuillarksArchive& archive) { archive.WriteObject(image); }, Since::OutlineWidths);
-    } catch (const BasicException&) {
-    }
+    TryPayload<EntityImage>(input, [](EntityImage& image) {
+        for (int tick = 0; tick < 5; ++tick) image.StepAnimation();
+        image.IsPixelTransparent({image.position.x, image.position.y});
+        image.sprite->GetBound();
+        image.ShowPose(1);
+        image.SetBase(1);
+        image.SetPosition({5, 5});
+    });
 }
 
 // As archives held them that nobody writes any more, each dialect in its own way.

@@ -67,38 +67,26 @@ std::vector<std::string> MakeSeeds() {
     return seeds;
 }
 
-void Run(const std::string& input) {
-    int32_t version = 0;
-    std::memcpy(&version, input.data(), std::min(input.size(), sizeof version));
-    if (version < 1 || version > QuillarksArchive::CurrentVersion) return;
-    std::stringstream bytes(WrapPayload(input));
-    QuillarksArchive reader(bytes);
-    std::unique_ptr<CompoundPart> part;
-    try {
-        reader.ReadObject(part);
-        if (!part) return;
-        part->FollowAgent({5, 6});
-        part->FollowPlane(7);
-        part->SetMirrored(true);
-        part->Animate();
-        if (auto* const graph = dynamic_cast<UIGraph*>(part.get()))
-            for (int32_t i = 0; i < 3; ++i) graph->AddValue(int32_t(graph->GetLines().size()) - 1, float(i));
-        if (auto* const text = dynamic_cast<UIText*>(part.get())) {
-            text->OnKeyDown(UpKey);
-            text->OnKeyDown(DownKey);
-            TranslatedCharTarget::SetFocus(text);
-            for (const int32_t key : {UpKey, DownKey, LeftKey, DeleteKey}) text->OnKeyDown(key);
-            for (const int32_t code : {int32_t('a'), int32_t(EnterKey), int32_t(BackspaceKey)})
-                text->OnTranslatedChar(code);
-        }
-        if (auto* const text = dynamic_cast<UITextPart*>(part.get())) text->ShowPage(text->CountPages() - 1);
-        SavePayload([&](QuillarksArchive& archive) { archive.WriteObject(part); }, Since::OutlineWidths);
-    } catch (const BasicException&) {
+void Use(CompoundPart& part) {
+    part.FollowAgent({5, 6});
+    part.FollowPlane(7);
+    part.SetMirrored(true);
+    part.Animate();
+    if (auto* const graph = dynamic_cast<UIGraph*>(&part))
+        for (int32_t i = 0; i < 3; ++i) graph->AddValue(int32_t(graph->GetLines().size()) - 1, float(i));
+    if (auto* const text = dynamic_cast<UIText*>(&part)) {
+        text->OnKeyDown(UpKey);
+        text->OnKeyDown(DownKey);
+        TranslatedCharTarget::SetFocus(text);
+        for (const int32_t key : {UpKey, DownKey, LeftKey, DeleteKey}) text->OnKeyDown(key);
+        for (const int32_t code : {int32_t('a'), int32_t(EnterKey), int32_t(BackspaceKey)})
+            text->OnTranslatedChar(code);
     }
-    part.reset();
-    for (PersistentObject* const agent : reader.GetAgentsRead())
-        GetAgentManager().KillAgent(AgentHandle(static_cast<AgentIdentity*>(agent)));
-    GetAgentManager().FlushRemovals();
+    if (auto* const text = dynamic_cast<UITextPart*>(&part)) text->ShowPage(text->CountPages() - 1);
+}
+
+void Run(const std::string& input) {
+    TryPayload<CompoundPart>(input, Use);
 }
 
 const FuzzTarget target("interface-parts", MakeSeeds, Run);

@@ -70,24 +70,7 @@ void Show(CameraPart& part) {
 }
 
 void Run(const std::string& input) {
-    int32_t version = 0;
-    std::memcpy(&version, input.data(), std::min(input.size(), sizeof version));
-    if (version < 1 || version > QuillarksArchive::CurrentVersion) return;
-    std::stringstream bytes(WrapPayload(input));
-    QuillarksArchive reader(bytes);
-    std::unique_ptr<CameraPart> part;
-    try {
-        reader.ReadObject(part);
-        if (part) {
-            Show(*part);
-            SavePayload([&](QuillarksArchive& archive) { archive.WriteObject(part); }, Since::OutlineWidths);
-        }
-    } catch (const BasicException&) {
-    }
-    part.reset();
-    for (PersistentObject* const agent : reader.GetAgentsRead())
-        GetAgentManager().KillAgent(AgentHandle(static_cast<AgentIdentity*>(agent)));
-    GetAgentManager().FlushRemovals();
+    TryPayload<CameraPart>(input, Show);
 }
 
 const FuzzTarget target("live-views", MakeSeeds, Run);

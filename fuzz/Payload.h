@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <cstring>
 #include <functional>
+#include <memory>
 #include <sstream>
 #include <string>
 
+#include "agents/manager/AgentManager.h"
 #include "persistence/QuillarksArchive.h"
+#include "persistence/Since.h"
 #include "world/map/Map.h"
 
 // What an archive holds after decompression, with its version in front. Damage to it reaches the reader and does not
@@ -41,4 +44,27 @@ inline std::string SavePayload(const std::function<void(QuillarksArchive&)>& wri
     const size_t rates = payload.rfind(std::string_view(header, sizeof header), payload.size() - ratesSize);
     if (rates != payload.npos) payload.replace(rates, ratesSize, std::string(sizeof header, 0));
     return payload;
+}
+
+// Reads an object out of damaged data, uses it, and writes it again. What else was in there goes afterwards.
+template <typename Object, typename Use>
+void TryPayload(const std::string& payload, Use use) {
+    int32_t version = 0;
+    std::memcpy(&version, payload.data(), std::min(payload.size(), sizeof version));
+    if (version < 1 || version > QuillarksArchive::CurrentVersion) return;
+    std::stringstream bytes(WrapPayload(payload));
+    QuillarksArchive reader(bytes);
+    std::unique_ptr<Object> object;
+    try {
+        reader.ReadObject(object);
+        if (object) {
+            use(*object);
+            SavePayload([&](QuillarksArchive& archive) { archive.WriteObject(object); }, Since::OutlineWidths);
+        }
+    } catch (const BasicException&) {
+    }
+    object.reset();
+    for (PersistentObject* const agent : reader.GetAgentsRead())
+        GetAgentManager().KillAgent(AgentHandle(static_cast<AgentIdentity*>(agent)));
+    GetAgentManager().FlushRemovals();
 }

@@ -3,7 +3,6 @@
 #include "agents/kinds/PointerAgent.h"
 #include "agents/parts/UIButton.h"
 #include "tests/agents/PartTest.h"
-#include "world/map/Map.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -63,13 +62,7 @@ TEST_F(Buttons, ReachAsFarWhenScaled) {
 
 // The pointer is at the left end of the metaroom when the view shows what comes after the right one.
 TEST_F(Buttons, WorkAcrossTheSeam) {
-    Map& map = theWorld->GetMap();
-    map.Clear();
-    int32_t metaRoom = -1, room = -1;
-    ASSERT_TRUE(map.SetSize(20'000, 20'000));
-    ASSERT_TRUE(map.AddMetaRoom(0, 0, 1000, 500, "", metaRoom));
-    ASSERT_TRUE(map.AddRoom(metaRoom, 0, 1000, 0, 0, 400, 400, room));
-    ASSERT_TRUE(map.SetMetaRoomWrap(metaRoom, true));
+    MakeWrappingRoom();
     panel.MoveTo({960, 100});
     UIButton& button = Add(3, Make({50, 0}));
     EXPECT_THAT(ClickAt({11, 101}), ElementsAre(3));

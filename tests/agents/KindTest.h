@@ -6,6 +6,7 @@
 #include "persistence/QuillarksArchive.h"
 #include "tests/agents/AgentTest.h"
 #include "tests/display/SpriteBytes.h"
+#include "world/map/Map.h"
 
 // With a gallery "door" of six images: the n-th is 10 + n pixels wide and 4 high.
 class KindTest : public AgentTest {
@@ -28,6 +29,18 @@ class KindTest : public AgentTest {
         game.Write("Images/hand.s16", MakeSpriteFile(1, {MakePlainImage(8, std::vector<uint16_t>(64, 5))}));
         DirectoryManager::ReadFromConfigurationFiles();
         return GetAgentManager().CreatePointer();
+    }
+
+    // The whole map, 1000 wide and 400 high, in a metaroom that wraps. Gives the metaroom's number.
+    static int32_t MakeWrappingRoom() {
+        Map& map = theWorld->GetMap();
+        map.Clear();
+        int32_t metaRoom = -1, room = -1;
+        EXPECT_TRUE(map.SetSize(20'000, 20'000));
+        EXPECT_TRUE(map.AddMetaRoom(0, 0, 1000, 500, "", metaRoom));
+        EXPECT_TRUE(map.AddRoom(metaRoom, 0, 1000, 0, 0, 400, 400, room));
+        EXPECT_TRUE(map.SetMetaRoomWrap(metaRoom, true));
+        return metaRoom;
     }
 
     AgentHandle Copy(const Agent& original) {

@@ -224,13 +224,7 @@ TEST_F(ZoomedPointer, DrawsWiresFromWhereThePortIsSeen) {
 }
 
 TEST_F(ZoomedPointer, DrawsWiresTheShortWayAcrossTheSeam) {
-    Map& map = theWorld->GetMap();
-    map.Clear();
-    int32_t metaRoom = -1, room = -1;
-    ASSERT_TRUE(map.SetSize(20'000, 20'000));
-    ASSERT_TRUE(map.AddMetaRoom(0, 0, 1000, 500, "", metaRoom));
-    ASSERT_TRUE(map.AddRoom(metaRoom, 0, 1000, 0, 0, 400, 400, room));
-    ASSERT_TRUE(map.SetMetaRoomWrap(metaRoom, true));
+    const int32_t metaRoom = MakeWrappingRoom();
     ASSERT_TRUE(theWorld->SetMetaRoom(metaRoom, 0, 0, 0));
     box.AsAgent().MoveTo({992, 70});
     box.Get()->ports.SetOutput(0, std::make_unique<OutputPort>(box, "out", "", Vector2{13, 2}));
