@@ -51,9 +51,9 @@ Wishes ReadWishes(const fs::path& source) {
         std::istringstream words(line);
         std::string word, wish;
         words >> word >> wish;
-        if (word != "#pragma") continue;
-        if (wish == "bleed") words >> wishes.bleed;
-        if (wish == "scene") wishes.readsScene = true;
+        if (word != "#define") continue;
+        if (wish == "LXSHAD_BLEED") words >> wishes.bleed;
+        if (wish == "LXSHAD_SCENE") wishes.readsScene = true;
     }
     return wishes;
 }

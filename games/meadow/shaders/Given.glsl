@@ -1,5 +1,5 @@
-// What the engine gives every shader. Two lines tell it more: "#pragma bleed 16" lets a shader draw so many pixels beyond
-// the edges of an image, and "#pragma scene" gives it a copy of what was drawn before.
+// What the engine gives every shader. Two lines tell it more: "#define LXSHAD_BLEED 16" lets a shader draw so many
+// pixels beyond the edges of an image, and "#define LXSHAD_SCENE" gives it a copy of what was drawn before.
 
 layout(location = 0) in vec4 colour;  // white, and in its alpha how much of the image is to be seen
 layout(location = 1) in vec2 place;   // on the texture, from 0 to 1
@@ -18,6 +18,9 @@ layout(set = 3, binding = 0) uniform Given {
     vec4 world;      // the place in the world at the view's corner, then the zoom
     vec4 parameters[16];
 };
+
+// The numbers that scripts send, from 0 to 63.
+#define param(number) parameters[(number) / 4][(number) % 4]
 
 layout(location = 0) out vec4 result;
 

@@ -1,7 +1,7 @@
 #version 450
 #extension GL_GOOGLE_include_directive : require
-#pragma bleed 16
-#pragma scene
+#define LXSHAD_BLEED 16
+#define LXSHAD_SCENE
 // Snow that falls before an image and what lies around it. The parameters: how dense, and how many pixels a second.
 
 #include "Given.glsl"
@@ -12,10 +12,10 @@ float getNoise(vec2 cell) {
 
 // How much of a flake is at the spot. Each square of so many pixels has one of its own, or none.
 float getFlake(vec2 spot, float side) {
-    float fall = state.x * parameters[0].y * side / 32.0;
+    float fall = state.x * param(1) * side / 32.0;
     vec2 place = vec2(spot.x + 6.0 * sin(spot.y * 0.02 + state.x), spot.y - fall) / side;
     vec2 cell = floor(place);
-    if (getNoise(cell) > parameters[0].x) return 0.0;
+    if (getNoise(cell) > param(0)) return 0.0;
     vec2 middle = 0.2 + 0.6 * vec2(getNoise(cell + 17.0), getNoise(cell + 41.0));
     return 1.0 - smoothstep(0.04, 0.07, distance(place - cell, middle));
 }
