@@ -180,9 +180,7 @@ TEST(Vocabulary, DescribesEveryParameter) {
         EXPECT_EQ(word.parameterTypes.find_first_not_of("#*-abcdfimsv"), std::string_view::npos);
         // Names that do not fit into four letters cannot be written in a script.
         EXPECT_TRUE(word.name.size() == 4 || word.name == "ELST NEXT");
-        // A comma belongs to no name, but stored syntax files have these.
-        EXPECT_TRUE(word.parameterNames.find(',') == std::string_view::npos || word.name == "BRMI" ||
-                    word.name == "PLMD" || word.name == "PLMU");
+        EXPECT_EQ(word.parameterNames.find_first_of(",."), std::string_view::npos);
     });
 }
 

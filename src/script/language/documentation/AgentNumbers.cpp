@@ -6,14 +6,14 @@ namespace {
 const DocumentationTable attributeFlags = {
     {"Attribute Flags"},
     {"Number (for @#ATTR@)", "Name", "Description"},
-    {"1", "Carryable", "Can be picked up by things other than vivizadav, vehicles and the pointer."},
+    {"1", "Carryable", "Can be picked up by things other than creatures, vehicles and the pointer."},
     {"2", "Mouseable", "Can be picked up by the mouse."},
     {"4", "@Activateable@",
      "Can be activated using the mouse - otherwise @#CLAC@ and @#CLIK@ style events don't get sent when you click on "
      "the agent."},
     {"8", "@Greedy Cabin@", "When set on a vehicle, it will automatically pick up things dropped in its cabin."},
     {"16", "@Invisible@",
-     "Vivizadav don't see you - applies to @#ESEE@ and @#STAR@ on vivizadav, as well as internal creature code."},
+     "Creatures don't see you - applies to @#ESEE@ and @#STAR@ on creatures, as well as internal creature code."},
     {"32", "@Floatable@",
      "Agent floats relative to the screen.  Move it with @#FLTO@.  If you call @#FREL@, the agent will float relative "
      "to another agent instead of the screen."},
@@ -22,10 +22,10 @@ const DocumentationTable attributeFlags = {
      "Agent falls with proper physics, including gravity, air resistance and friction.  Otherwise, it simply moves "
      "with velocity."},
     {"256", "Camera Shy",
-     "Agent can't be seen on a remote camera (@#PAT: CMRA@) or photograph (@#SNAP@).  For vehicles, the contents is "
+     "Agent can't be seen on a remote camera (@#PAT: CMRA@) or photograph (@#SNAP@).  For vehicles, the contents are "
      "shy as well."},
     {"512", "Open Air Cabin",
-     "When set on a vehicle, it allows vivizadav to see and activate its passengers.  The default behaviour is that "
+     "When set on a vehicle, it allows creatures to see and activate its passengers.  The default behaviour is that "
      "they can't."},
     {"1024", "Rotatable",
      "When set on an agent the various rotation commands (@#SPIN@, @#ROTN@, @#AVEL@ etc.) can be used."},

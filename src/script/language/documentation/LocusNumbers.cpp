@@ -54,7 +54,6 @@ const DocumentationTable receptorLoci = {
     {"&nbsp;", "&nbsp;", "21", "Gait 13", "&nbsp;"},
     {"&nbsp;", "&nbsp;", "22", "Gait 14", "&nbsp;"},
     {"&nbsp;", "&nbsp;", "23", "Gait 15", "&nbsp;"},
-    {"&nbsp;", "&nbsp;", "24", "Gait 16", "&nbsp;"},
     {},
     {"&nbsp;", "5 Drives", "0", "Drive 0", "&nbsp;"},
     {"&nbsp;", "&nbsp;", "1", "Drive 1", "&nbsp;"},

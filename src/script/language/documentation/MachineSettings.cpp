@@ -26,7 +26,7 @@ const DocumentationTable machineSettings = {
     {"Catalogue Directory", "String", "Catalogue", "Location of catalogue files."},
     {"Bootstrap Directory", "String", "Bootstrap", "Location of bootstrap ZELK run when creating a new world."},
     {"Worlds Directory", "String", "My Worlds", "Location of saved worlds."},
-    {"Exported Vivizadav Directory", "String", "My Vivizadav", "Location of exported vivizadav."},
+    {"Exported Vivizadav Directory", "String", "My Vivizadav", "Location of exported creatures."},
     {"Resource Files Directory", "String", "My Agents", "Location of agent resource files."},
     {"Journal Directory", "String", "Journal", "Location of journal files."},
     {"Creature Database Directory", "String", "Creature Galleries", "Location of the creature gallery database."},

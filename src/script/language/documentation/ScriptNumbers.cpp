@@ -17,7 +17,7 @@ const DocumentationTable& GetScriptNumbersTable() {
         {"7", "Bump", "Called when a creature walks into a wall."},
         {"8", "Impact",
          "Called when an agent's presence impacts with another agent's presence (this is assuming both agents have "
-         "their presence switched on)."},
+         "their presence switched on).  Only one of the two gets this script.  @#_P1_@ is the other agent."},
         {"9", "@Timer@", "Called at a regular time interval, as set by @#TICK@."},
         {"10", "Constructor", "Called on creation."},
         {"12", "@Eat@", "Called when the creature eats something."},
@@ -48,24 +48,24 @@ const DocumentationTable& GetScriptNumbersTable() {
         {"30", "Undefined on Agents", "For future expansion."},
         {"31", "Undefined on Agents", "For future expansion."},
         {},
-        {"32", "Quiescent on Vivizadav",
+        {"32", "Quiescent on Creatures",
          "Scripts 32 - 47 are executed on a creature when it decides to do something with its attention on another "
          "creature.  Quiescent means stand and twiddle your thumbs."},
-        {"33", "Activate 1 on Vivizadav", "Mating script."},
-        {"34", "Activate 2 on Vivizadav", "Mating script."},
-        {"35", "Deactivate on Vivizadav", "Deactivate it."},
-        {"36", "Approach on Vivizadav", "Go up and look at it."},
-        {"37", "Retreat on Vivizadav", "Walk or run away from it."},
-        {"38", "Pickup on Vivizadav", "Pick it up."},
-        {"39", "Drop on Vivizadav", "Drop anything you're carrying."},
-        {"40", "Need on Vivizadav", "Say what's bothering you."},
-        {"41", "Rest on Vivizadav", "Rest or sleep."},
-        {"42", "West on Vivizadav", "Walk idly to west."},
-        {"43", "East on Vivizadav", "Walk idly to east."},
-        {"44", "Eat on Vivizadav", "Eat it."},
-        {"45", "Hit on Vivizadav", "Hit it."},
-        {"46", "Undefined on Vivizadav", "For future expansion."},
-        {"47", "Undefined on Vivizadav", "For future expansion."},
+        {"33", "Activate 1 on Creatures", "Mating script."},
+        {"34", "Activate 2 on Creatures", "Mating script."},
+        {"35", "Deactivate on Creatures", "Deactivate it."},
+        {"36", "Approach on Creatures", "Go up and look at it."},
+        {"37", "Retreat on Creatures", "Walk or run away from it."},
+        {"38", "Pickup on Creatures", "Pick it up."},
+        {"39", "Drop on Creatures", "Drop anything you're carrying."},
+        {"40", "Need on Creatures", "Say what's bothering you."},
+        {"41", "Rest on Creatures", "Rest or sleep."},
+        {"42", "West on Creatures", "Walk idly to west."},
+        {"43", "East on Creatures", "Walk idly to east."},
+        {"44", "Eat on Creatures", "Eat it."},
+        {"45", "Hit on Creatures", "Hit it."},
+        {"46", "Undefined on Creatures", "For future expansion."},
+        {"47", "Undefined on Creatures", "For future expansion."},
         {},
         {"64", "Flinch", "Involuntary action called when the creature flinches."},
         {"65", "Lay Egg", "Involuntary action called when the creature lays an egg."},
@@ -77,7 +77,12 @@ const DocumentationTable& GetScriptNumbersTable() {
         {"71", "Unassigned", "Involuntary action for future expansion."},
         {"72", "@Die@", "Special involuntary action called when a creature dies.  Any death animations go here."},
         {},
-        {"73", "@Raw Key Down@", "Called when a key is pressed and @#IMSK@ is set.  The key code is sent in @#_P1_@."},
+        {"73", "@Raw Key Down@",
+         "Called when a key is pressed and @#IMSK@ is set.  The key code is sent in @#_P1_@.  Letters and digits have "
+         "the code of their character, letters that of the capital one.  Others are: 8 Backspace, 9 Tab, 13 Return, 27 "
+         "Escape, 32 space, 33 Page Up, 34 Page Down, 35 End, 36 Home, 37 left arrow, 38 up, 39 right, 40 down, 45 "
+         "Insert, 46 Delete and \".\", 96 to 105 the digits of the keypad, 112 to 123 F1 to F12, 160 and 161 Shift, "
+         "162 and 163 Control, 187 \"=\", 189 \"-\"."},
         {"74", "@Raw Key Up@", "Called when a key is released and @#IMSK@ is set.  The key code is sent in @#_P1_@."},
         {"75", "@Raw Mouse Move@",
          "Called when the mouse moves and @#IMSK@ is set.  The new x and y position is sent in @#_P1_@ and @#_P2_@"},
@@ -174,7 +179,8 @@ const DocumentationTable& GetScriptNumbersTable() {
         {"255", "Agent Exception",
          "This script specifies the behaviour when an agent tries to do something to an invalid agent.  For example, "
          "if you try and access an @#OVxx@ with a @#NULL@ target.  If this script isn't present for @#OWNR@, you get a "
-         "run time error.  If it is present, that script is called and you can reset variables as necessary."},
+         "run time error.  If it is present, that script is called and you can reset variables as necessary.  @#_P1_@ "
+         "is the event of the script that failed, @#_P2_@ the error."},
     };
     return table;
 }

@@ -21,7 +21,7 @@ const DocumentationTable messageNumbers = {
     {"12", "Eat", "Calls the @#Eat@ script.  The permissions set with @#BHVR@ are checked first."},
     {"13", "Hold Hands", "Causes a creature to hold hands with the pointer."},
     {"14", "Stop Holding Hands",
-     "Causes a creature to stop holding hands with the pointer.  Since messages take a tick to be procesed, calling "
+     "Causes a creature to stop holding hands with the pointer.  Since messages take a tick to be processed, calling "
      "@#NOHH@ is quicker than using this message."},
 };
 
@@ -32,7 +32,7 @@ const DocumentationTable stimulusNumbers = {
     {"1", "Pointerpat", "User has patted creature"},
     {"2", "Creaturepat", "Another creature has patted you"},
     {"3", "Pointerslap", "User has slapped creature"},
-    {"4", "Vivizadavlap", "Another creature has slapped you"},
+    {"4", "Creatureslap", "Another creature has slapped you"},
     {"5", "Approaching deprecated", "Object is approaching "},
     {"6", "Retreating deprecated", "Object is retreating"},
     {"7", "Bump", "Creature has hit a wall"},
@@ -110,7 +110,7 @@ const DocumentationTable stimulusNumbers = {
     {"79", "Eaten food", "&nbsp;"},
     {"80", "Eaten animal", "&nbsp;"},
     {"81", "Eaten detritus", "&nbsp;"},
-    {"82", "Consume alchohol", "&nbsp;"},
+    {"82", "Consume alcohol", "&nbsp;"},
     {"83", "Danger plant", "&nbsp;"},
     {"84", "Friendly plant", "&nbsp;"},
     {"85", "Play bug", "&nbsp;"},

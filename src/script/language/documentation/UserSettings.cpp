@@ -42,10 +42,9 @@ const DocumentationTable userSettings = {
      "default."},
     {"InterfaceMinimumHeight", "Integer", "0",
      "Minimum logical height, in pixels, for the interface layout.  0 leaves the engine default."},
-    {"FullScreen", "Integer", "0", "Start the engine full screen (1) or windowed (0)."},
+    {"FullScreen", "Integer", "1", "Start the engine full screen (1) or windowed (0)."},
     {"FullscreenResolution", "String", "(desktop)",
-     "Fixed logical render size used in full screen, e.g. \"1920x1080\", letterboxed into the screen.  By default the "
-     "desktop resolution is used."},
+     "The full-screen mode to use, e.g. \"1920x1080\".  If the display has none of that size, the desktop's is used."},
     {"LockResolution", "Integer", "0",
      "When non-zero, keep the fixed design resolution and letterbox it into the window on resize, so UI scripts that "
      "hardcode screen coordinates stay correct."},
@@ -142,7 +141,7 @@ const DocumentationTable userSettings = {
     {"DisableSound", "Integer", "0", "When non-zero, disable all audio output."},
     {"InitialVolume", "Integer", "100", "Startup volume as a percentage of maximum (e.g. 50 = 50%)."},
     {"@MusicMoodTracking@", "Integer", "7",
-     "Bitfield selecting what the generated (MNG) music reacts to.  Bit 0 (1) tracks the vivizadav' mood, bit 1 (2) "
+     "Bitfield selecting what the generated (MNG) music reacts to.  Bit 0 (1) tracks the creatures' mood, bit 1 (2) "
      "their fear, and bit 2 (4) the @#THRT@ of agents on screen.  Fear and agent threat both set the music's threat "
      "level, which follows whichever is higher.  7 = all three (default), 3 = mood and fear only (the original engine "
      "behavior), 0 = none.  The per-world @#engine_music_mood@ game variable overrides this."},
@@ -167,10 +166,10 @@ const DocumentationTable userSettings = {
      "saved world.  Some worlds, including worlds with wrapping metarooms, cannot be converted.  Creature exports use "
      "<b>CompatibleExports</b> instead."},
     {"CompatibleExports", "Integer", "0",
-     "When 0 (default), vivizadav use the normal <b>.creature</b> format unless they use Lantern Edition features, in "
+     "When 0 (default), creatures use the normal <b>.creature</b> format unless they use Lantern Edition features, in "
      "which case they use <b>.lxcreature</b>.  Set to 1 to always make <b>.creature</b> files for the original engine "
      "and remove Lantern Edition features from the exported creature.  @#PRAY EXPV@ does this for one export, and "
-     "vivizadav sent through the warp always use the original format."},
+     "creatures sent through the warp always use the original format."},
     {"UseOffsetChemicalMutations", "Integer", "1",
      "1 uses the offset chemical-mutation process; set to 0 to restore the original mutation behaviour."},
     {"PreventCrossSpeciesAppearanceMutations", "Integer", "0",
@@ -197,24 +196,20 @@ const DocumentationTable userSettings = {
     {"CAComparisonMode", "Integer", "0",
      "Debugging: when non-zero, log a comparison between the classic and optimized CA implementations. NOTE: This may "
      "be removed in future versions. WARNING: This will cause performance to drop."},
-    {"Port", "Integer", "20001",
-     "Starting TCP port for the ZELK injection socket.  If the port is already in use the engine tries successively "
-     "higher ports until one is free, then writes the port it actually bound to ~/.vaduzezazuvorav/port and a \"port\" "
-     "file in the game directory so external tools can find it."},
-    {"PortSecurity", "Integer", "1",
-     "When non-zero, only accept ZELK injection connections from the local machine.  Set to 0 to allow remote "
-     "connections."},
+    {"Port", "Integer", "20001", "Not used."},
+    {"PortSecurity", "Integer", "1", "Not used."},
     {"Language", "String", "en",
      "Language id used for localised text (also read from a dedicated language config file when present)."},
-    {"LanguageCLibrary", "String", "(system)", "Overrides the C library locale used for language handling."},
-    {"FlightRecorderMask", "Integer", "runtime+netzandor",
-     "Bitmask selecting which categories the flight recorder logs."},
+    {"LanguageCLibrary", "String", "(English)", "A locale such as de_DE.utf8, for the names in @#RTIF@."},
+    {"FlightRecorderMask", "Integer", "33",
+     "Bitmask selecting which categories the flight recorder logs: 1 errors, 16 shutdown, 32 packages and network, 64 "
+     "start-up."},
     {"Default Background", "String", "(per game)", "Gallery name of the splash background image shown at startup."},
     {"Default Munge", "String", "(per game)", "MNG music file played at startup."},
     {"SplitDirectory", "Integer", "(auto)",
-     "Windows only.  Force a \"split install\" (1) or force it off (0), keeping user data (worlds, vivizadav) under "
-     "the user's Documents folder.  When unset, the engine auto-detects: it splits if an existing world library is "
-     "already present under Documents (e.g. from the original engine), or if the install directory isn't writable."},
+     "Force a \"split install\" (1) or force it off (0), keeping user data (worlds, creatures) under the user's "
+     "Documents folder.  When unset, the engine auto-detects: it splits if an existing world library is already "
+     "present under Documents (e.g. from the original engine), or if the install directory isn't writable."},
 };
 
 const bool isRegistered = (RegisterDocumentationTable(userSettings), true);

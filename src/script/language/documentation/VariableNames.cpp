@@ -16,16 +16,16 @@ const DocumentationTable gameVariables = {
      "If non-zero, skeleton updates happen each tick. If Zero, they happen every other tick (default)"},
     {"@engine_creature_pickup_status@", "Integer", "0",
      "If zero, right click on a creature is pickup.  If one, right click is holding hands.  If two, hold shift to "
-     "pickup, don't hold shift to hold hands.  If three, as two but creature must be a selectable one as according to "
-     "the Marusk game variable."},
-    {"@engine_dumb_vivizadav@", "Integer", "0", "If non-zero, vivizadav do not burble."},
+     "pickup, don't hold shift to hold hands.  If three, as two, but only creatures of genus 1 can be picked up, or "
+     "any while the game variable Marusko is 1."},
+    {"@engine_dumb_vivizadav@", "Integer", "0", "If non-zero, creatures do not burble."},
     {"@engine_pointerCanCarryObjectsBetweenMetaRooms@", "Integer", "0",
      "If zero, the pointer drops objects when a metaroom change occurs. If non-zero, then it continues to carry them "
      "allowing objects to be moved between metarooms by the pointer."},
     {"@engine_password@", "String", "&lt;NONE&gt;",
      "If set, this allows the determining of the password for the world. This does not set anything other than the "
      "pswd returned - enabling world-switchers to correctly deal with the passwords."},
-    {"@engine_creature_template_size_in_mb@", "Integer", "1",
+    {"@engine_creature_template_size_in_mb@", "Integer", "6",
      "This is the amount of data space allocated to the creature gallery sprite files. If a single life stage image "
      "set exceeds this value - problems will ensue"},
     {"@engine_near_death_track_name@", "String", "&lt;NONE&gt;",
@@ -35,7 +35,7 @@ const DocumentationTable gameVariables = {
      "This sets the plane for lines drawn on entity images. This includes Connective agent lines and the debug cabins"},
     {"@engine_synchronous_learning@", "Integer", "0",
      "By default learning is asynchronous, so the creature learns from all @#STIM WRIT@s.  Set to 1 to make the "
-     "vivizadav learn only from @#STIM WRIT@s caused by the action they are thinking about carried out by the agent "
+     "creatures learn only from @#STIM WRIT@s caused by the action they are thinking about carried out by the agent "
      "their attention is on."},
     {"@engine_metabolic_fairness@", "Integer", "0",
      "A sum of optional rules.  1 suppresses internally renewable ATP sources, keeps the implicit body's existing "
@@ -48,7 +48,7 @@ const DocumentationTable gameVariables = {
     {"@engine_other_world@", "String", "&lt;NONE&gt;",
      "Used by @#FILE OOPE@ to allow saving to other world's journal directories."},
     {"@engine_rezazuzaz_save_passwords@", "Integer", "0",
-     "Set to 1 to tell the netzandor module to save passwords in user.cfg, 0 for it to forget them."},
+     "Set to 1 to tell the netzandor module to save passwords in password.cfg, 0 for it to forget them."},
     {},
     {"@engine_multiple_birth_first_chance@", "Float", "0.0",
      "This sets the chance (from 0 to 1) that a mate event will result in multiple pregnancies"},
@@ -58,9 +58,9 @@ const DocumentationTable gameVariables = {
     {"@engine_multiple_birth_identical_chance@", "Float", "0.5",
      "This sets the chance that the children will be genetically identical"},
     {},
-    {"@engine_LengthOfDayInMinutes@", "Integer", "0", "This sets the number of minutes in a day. (Game time)"},
-    {"@engine_LengthOfSeasonInDays@", "Integer", "0", "This sets the number of days in a season. (Game time)"},
-    {"@engine_NumberOfSeasons@", "Integer", "0", "This sets the number of seasons in a year. (Game Time)"},
+    {"@engine_LengthOfDayInMinutes@", "Integer", "20", "This sets the number of minutes in a day. (Game time)"},
+    {"@engine_LengthOfSeasonInDays@", "Integer", "3", "This sets the number of days in a season. (Game time)"},
+    {"@engine_NumberOfSeasons@", "Integer", "4", "This sets the number of seasons in a year. (Game Time)"},
     {},
     {"@engine_mute@", "Integer", "0", "This sets whether (non zero) or not (zero) to mute the MIDI player"},
     {"@engine_playAllSoundsAtMaximumLevel@", "Integer", "0",
@@ -71,30 +71,17 @@ const DocumentationTable gameVariables = {
      "This controls whether the sound and music managers start muted. (See @#MUTE@ table for values.)"},
     {"@engine_music_mood@", "Integer", "&lt;user.cfg&gt;",
      "Per-world override of the @#MusicMoodTracking@ user.cfg option, a bitfield selecting what the generated (MNG) "
-     "music reacts to.  Bit 0 (1) tracks the vivizadav' mood, bit 1 (2) their fear, and bit 2 (4) the @#THRT@ of "
+     "music reacts to.  Bit 0 (1) tracks the creatures' mood, bit 1 (2) their fear, and bit 2 (4) the @#THRT@ of "
      "agents on screen.  Fear and agent threat both set the music's threat level, which follows whichever is higher.  "
      "7 = all three, 3 = mood and fear only (the original engine behavior), 0 = none.  When unset, the engine falls "
      "back to the user.cfg value (default 7)."},
-    {},
-    {"@fen_birthdate@", "String", "&lt;NONE&gt;",
-     "If set, the engine uses this to inform the birthday agent when it is the player's birthday."},
-    {"@fen_quittime@", "String", "&lt;NONE&gt;",
-     "If set, the engine uses this to inform the countdown clock agent to show its countdown, and also to quit the "
-     "game at the specified time."},
-    {"@fen_gamelengthIsPerDay@", "String", "&lt;NONE&gt;",
-     "If set, the engine uses this to inform the countdown clock agent when the maximum play time for the day is up."},
-    {"@fen_useparentmenu@", "Integer", "0",
-     "If non-zero, this causes the engine to deal with extra information such as the countdown clock and birthday "
-     "agents. These are activated by registry settings."},
-    {"@fen_CountdownClockAgent@", "Agent", "NULL", "If not null, countdown messages are sent to this agent."},
-    {"@fen_BirthdayBannerAgent@", "Agent", "NULL", "If not null, birthday messages are sent to this agent."},
     {},
     {"@engine_chattiness_chance@", "Float", "0.14",
      "This sets the percentage chance (from 0.0 to 1.0) of a creature responding with its opinion. (e.g. 0.14 is a 14% "
      "chance, or roughly 1 in 7)"},
     {},
     {"@engine_distance_before_port_line_warns@", "Float", "600.0",
-     "At this distance, port lines will pulse red not blue to indicate that they are nearning their maximum length "
+     "At this distance, port lines will pulse red not blue to indicate that they are nearing their maximum length "
      "before they snap"},
     {"@engine_distance_before_port_line_snaps@", "Float", "800.0", "At this distance, port lines will simply snap."},
 };
@@ -106,15 +93,16 @@ const DocumentationTable zureVariables = {
      "Set to non-zero to prevent @#LOAD@ using that auxiliary Bootstrap directory for new worlds.  nnn can be 0 for "
      "the main Bootstrap directory, or the number of an auxiliary one.  The setting is stored for each world in files "
      "in the world's directory."},
-    {"@engine_clone_upon_import@", "Integer", "0", "Set to 1 to force @#PRAY IMPO@ to clone all vivizadav."},
+    {"@engine_clone_upon_import@", "Integer", "0", "Set to 1 to force @#PRAY IMPO@ to clone all creatures."},
     {"@engine_screensaver@", "Integer", "0 or 1",
-     "Returns 1 if the engine is in screen saver mode, 0 otherwise. This should treated as a read only game variable."},
+     "Returns 1 if the engine is in screen saver mode, 0 otherwise. This should be treated as a read only game "
+     "variable."},
     {"@engine_scrpreview@", "Integer", "0 or 1",
-     "Returns 1 if the engine is in screen saver preview mode, 0 otherwise. This should treated as a read only game "
+     "Returns 1 if the engine is in screen saver preview mode, 0 otherwise. This should be treated as a read only game "
      "variable."},
     {"@engine_scrconfig@", "Integer", "0 or 1",
-     "Returns 1 if the engine is in screen saver configuration mode, 0 otherwise. This should treated as a read only "
-     "game variable."},
+     "Returns 1 if the engine is in screen saver configuration mode, 0 otherwise. This should be treated as a read "
+     "only game variable."},
     {"@engine_decouple_mouse@", "Integer", "0",
      "Set to 1 to disconnect the physical mouse from the @#PNTR@ agent.  You can then @#MVTO@ the pointer agent "
      "without the user getting in the way."},

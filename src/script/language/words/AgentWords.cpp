@@ -39,7 +39,8 @@ constexpr CommandDescription words[] = {
     {42, "BASE", "i", "index", Agents,
      "Sets the base image of @#TARG@, or of the current @#PART@ of a compound agent.  The index is relative to the "
      "first_image that was given when the agent or part was made, for example with @#NEW: SIMP@.  Poses of @#POSE@ and "
-     "@#ANIM@ are counted from the base, also those of an animation that is already running."},
+     "@#ANIM@ are counted from the base, also those of an animation that is already running.  The picture stays as it "
+     "is until the next pose."},
     {92, "ATTR", "i", "attributes", Agents,
      "Sets the attributes of @#TARG@.  Add up the numbers of the ones you want, as listed in @#Attribute Flags@.  If "
      "you make an agent suffer collisions it must be at a valid place in the room system, else that is an error."},
@@ -105,8 +106,9 @@ constexpr CommandDescription words[] = {
      "Change the target's category to the one specified.  The default is -1 which means the category is based on "
      "classifier and the catalogue as described in @#CATI@.  See also @#CATX@ and @#CATA@."},
     {277, "CORE", "ffff", "topY bottomY leftX rightX", Agents,
-     "Sets the bounding box of the physical core of the object TARG.  May be set to smaller (or larger) than the "
-     "sprite's rectangle.  Use the @#CORE@ string r-value to retrieve the current bounding box."},
+     "Sets the bounding box of the physical core of the object TARG, relative to the agent's top left corner.  May be "
+     "set to smaller (or larger) than the sprite's rectangle.  Use the @#CORE@ string r-value to retrieve the current "
+     "bounding box."},
     {278, "DCOR", "i", "core_on", Agents, "Debug command to show the physical core of the TARG agent graphically."},
     {280, "DSEE", "i", "can_see_on", Agents,
      "Debug command to mark every agent that some creature can see.  Set to 1 to turn the marks on, 0 to turn them "

@@ -21,7 +21,8 @@ constexpr CommandDescription words[] = {
     {100, "META", "iiii", "metaroom_id camera_x camera_y transition", Camera,
      "Moves the current camera (see @#SCAM@) to a metaroom.  The top left corner of the view goes to the given "
      "coordinates; with -1 -1 it goes to where it was when it last left the metaroom.  Transitions are:<br>0 - "
-     "none<br>1 - flip horizontally<br>2 - burst<br>3 - shrink<br>4 - fade<br>5 - slide<br>6 - flip vertically"},
+     "none<br>1 - flip horizontally<br>2 - burst<br>3 - shrink<br>4 - fade<br>5 - slide<br>6 - flip vertically<p>The "
+     "burst is made of the sprite file trans.s16: without it the view just changes."},
     {101, "BKGD", "isi", "metaroom_id background transition", Camera,
      "Changes the background of a metaroom that the current camera (see @#SCAM@) shows.  The background must be one "
      "that was given to the metaroom with @#ADDM@ or @#ADDB@.  The transitions are those of @#META@."},
@@ -38,9 +39,9 @@ constexpr CommandDescription words[] = {
      "visible."},
     {116, "LINE", "iiiiiiiii", "x1 y1 x2 y2 r g b stipple_on stipple_off", Camera,
      "Adds a line between two points in the world, in the given colour, to what is drawn with @#TARG@.  With "
-     "stipple_on and stipple_off 0 the line is solid.  Otherwise that many pixels are drawn and left out in turn.  A "
-     "line whose ends are the same point clears all lines of the agent.  On a compound agent a line is gone after one "
-     "tick."},
+     "stipple_on and stipple_off 0 the line is solid.  Otherwise that many pixels are drawn in the colour and in black "
+     "in turn.  A line whose ends are the same point clears all lines of the agent.  On a compound agent a line is "
+     "gone after one tick."},
     {140, "TRCK", "aiiii", "agent x% y% style transition", Camera,
      "Makes the current camera (see @#SCAM@) follow an agent.  Use @#NULL@ to stop.<p>x% and y%, from 0 to 100, give "
      "the size of a rectangle in the middle of the screen that the agent stays within.  Styles are:<br>0 - brittle, "
@@ -49,12 +50,11 @@ constexpr CommandDescription words[] = {
      "agent goes to another metaroom, as for @#META@."},
     {159, "PTXT", "s", "text", Compounds,
      "Set string of current text part.  Use @#PAT: TEXT@ or @#PAT: FIXD@ to make a text part, and @#PART@ to set the "
-     "current part.<p>In the original display engine, you can use special tags to set @#TINT@ colours for characters. "
-     "Use something like &lt;tint 255 255 0&gt; to begin colouring, and &lt;tint&gt; to end.  The tint tag takes up to "
-     "five parameters as the @#TINT@ command, they all default to 128 if not specified.  Less than and greater than "
-     "symbols are still printed if not within a tint tag.  The tags also apply to text entry parts, but only when the "
-     "text is initially set with @#PTXT@; they are obeyed in a character count fashion during editing, but not "
-     "updated."},
+     "current part.<p>You can use special tags to set @#TINT@ colours for characters. Use something like &lt;tint 255 "
+     "255 0&gt; to begin colouring, and &lt;tint&gt; to end.  The tint tag takes up to five parameters as the @#TINT@ "
+     "command, they all default to 128 if not specified.  Less than and greater than symbols are still printed if not "
+     "within a tint tag.  The tags also apply to text entry parts, but only when the text is initially set with "
+     "@#PTXT@; they are obeyed in a character count fashion during editing, but not updated."},
     {163, "CLIK", "iii", "message_1 message_2 message_3", Input,
      "Sets three messages for @#TARG@ to cycle through: each click sends the next one.  Use -1 to skip a message, so "
      "for a switch with two states set the third to -1.  Three times -1 sends no message at all.  See also @#CLAC@, "
@@ -73,7 +73,7 @@ constexpr CommandDescription words[] = {
     {179, "SCAM", "ai", "compoundagent partNumber", Camera,
      "Sets the current camera to be used in subsequent camera macro commands.  This uses the given @#TARG@ and the "
      "given @#PART@ number.  If you set this to @#NULL@ then the Main Camera will be used.  This is the default "
-     "setting"},
+     "setting."},
     {182, "ZOOM", "iii", "pixels x y", Camera,
      "Zooms a remote camera, chosen with @#SCAM@, in by a negative number of pixels or out by a positive one, towards "
      "a position.  Set x and y to -1 to use the current centre of the view.  The main camera uses @#WZOM@ instead."},
@@ -88,13 +88,13 @@ constexpr CommandDescription words[] = {
      "runs, so that agents can find their new places.",
      LXOnly},
     {188, "FCUS", "", "", Compounds,
-     "Set keyboard focus to the current @#PART@ of the targetted agent.  The part should be a @#PAT: TEXT@.  If you "
+     "Set keyboard focus to the current @#PART@ of the targeted agent.  The part should be a @#PAT: TEXT@.  If you "
      "TARG NULL first, then no part will have the focus."},
     {191, "GRPL", "iiiff", "red green blue min_y max_y", Compounds,
      "Add a line to a graph (previously created with @#PAT: GRPH@). The first line you add will be line 0."},
     {192, "GRPV", "if", "line_index value", Compounds,
-     "Add a value to a line on a graph. after you have added a value to each line on the graph, it will be updated by "
-     "scrolling the current values to the left"},
+     "Add a value to a line on a graph. After you have added a value to each line on the graph, it will be updated by "
+     "scrolling the current values to the left."},
     {195, "FRMT", "iiiiiii",
      "left_margin top_margin right_margin bottom_margin line_spacing character_spacing justification", Compounds,
      "Use this command to alter the appearance of the current text part. The line and character spacing values are "
@@ -103,7 +103,7 @@ constexpr CommandDescription words[] = {
      "last page, it will scroll upwards).  You may add mutually compatible numbers.  The default format values are 8 8 "
      "8 8 0 0 0."},
     {196, "SNAP", "siiiii", "filename x_centre y_centre width height zoom_factor", Camera,
-     "Takes a photograph of a place in the world and stores it as a new image file in the world's images directory, "
+     "Takes a photograph of a place in the world and stores it as a new image file in the game's Images directory, "
      "which agents can then use as their sprite file.  The photograph is width by height pixels around the given "
      "centre.  The zoom factor runs from 0 to 100, where 100 is meant for full size and 50 for half size.  At present "
      "photographs are always taken at full size.<p>Check with @#SNAX@ first that the name is still free.  When you "
@@ -121,9 +121,9 @@ constexpr CommandDescription words[] = {
     {213, "EFOO", "iiii", "mode red green blue", Camera,
      "Tints everything on the screen, like a filter before the camera.  Mode 0 turns the tint off, 1 turns it on, and "
      "2 is a second way of tinting.  The screen is multiplied by red, green and blue, so 255 255 255, the default, "
-     "changes nothing.  A colour that goes well with mode 2 is 224 112 250.",
+     "changes nothing.  @#LOAD@ turns the tint off.  A colour that goes well with mode 2 is 224 112 250.",
      LXOnly},
-    {214, "BRMI", "ii", "metaroom_base, room_base", Camera,
+    {214, "BRMI", "ii", "metaroom_base room_base", Camera,
      "Sets the index bases of the map: new metarooms and rooms get the first free number from these on.  This keeps "
      "the numbers of an added part of the world apart from those of the rest.  See @#ADDM@ and @#ADDR@."},
     {217, "PAGE", "i", "page", Compounds,

@@ -23,7 +23,8 @@ constexpr CommandDescription newCommands[] = {
     {4, "CRAG", "iaiiisiii", "family gene_agent gene_slot sex variant sprite_file image_count first_image plane",
      Quillarks,
      "Makes a non-skeletal creature.  The first five arguments are the same as @#NEW: CREA@.  The last four, starting "
-     "from the sprite file, are exactly as in @#NEW: COMP@."},
+     "from the sprite file, are exactly as in @#NEW: COMP@.  What has no effect on other creatures, such as @#ALPH@ or "
+     "@#TINT@, works on this one."},
 };
 
 constexpr CommandDescription mesgCommands[] = {
@@ -71,7 +72,7 @@ constexpr CommandDescription urgeCommands[] = {
 constexpr CommandDescription swayCommands[] = {
     {0, "SHOU", "ifififif", "drive adjust drive adjust drive adjust drive adjust", Quillarks,
      "Makes all creatures that can hear @#OWNR@ adjust four of their drives by the given amounts.  Use 255 as the "
-     "drive for those of the four that you don't need.  See also @#DRIV@."},
+     "drive for those of the four that you don't need.  Creatures that are asleep take no notice.  See also @#DRIV@."},
     {1, "SIGN", "ifififif", "drive adjust drive adjust drive adjust drive adjust", Quillarks,
      "Makes all creatures that can see @#OWNR@ adjust four of their drives by the given amounts.  The parameters are "
      "those of @#SWAY SHOU@."},
@@ -79,8 +80,8 @@ constexpr CommandDescription swayCommands[] = {
      "Makes all creatures that are touching @#OWNR@ adjust four of their drives by the given amounts.  The parameters "
      "are those of @#SWAY SHOU@."},
     {3, "WRIT", "aifififif", "creature drive adjust drive adjust drive adjust drive adjust", Quillarks,
-     "Makes a specific creature adjust four of its drives by the given amounts.  The parameters are those of @#SWAY "
-     "SHOU@."},
+     "Makes a specific creature adjust four of its drives by the given amounts, unless it is asleep.  The parameters "
+     "are those of @#SWAY SHOU@."},
 };
 
 constexpr CommandDescription ordrCommands[] = {

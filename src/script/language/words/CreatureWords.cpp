@@ -11,7 +11,8 @@ constexpr CommandDescription words[] = {
      "this for creatures instead of @#MVTO@.  It is an error if the creature can't stand there; @#TMVF@ tells you "
      "beforehand."},
     {56, "LOCI", "iiiif", "type organ tissue id new_value", Quillarks,
-     "Sets a biochemical locus value.  See @#Receptor Locus Numbers@ and @#Emitter Locus Numbers@"},
+     "Sets a biochemical locus value.  Type 0 is a receptor locus, 1 an emitter locus.  See @#Receptor Locus Numbers@ "
+     "and @#Emitter Locus Numbers@."},
     {66, "CHEM", "if", "chemical adjustment", Quillarks,
      "Adjusts the level of a chemical, numbered 0 to 255, in the bloodstream of the target creature by -1.0 to +1.0.  "
      "The level always stays between 0.0 and 1.0.  Chemical 0 stands for none and never changes."},
@@ -71,9 +72,10 @@ constexpr CommandDescription words[] = {
     {149, "RSET", "", "", Quillarks, "Dresses the target creature in what it was wearing when @#STRE@ was last used.",
      LXOnly},
     {150, "SWAP", "iii", "variant bodypart_id commit_changes", Quillarks,
-     "Replaces a body part of the target creature with the same part of another variant.  The numbers of the body "
-     "parts are those of @#WEAR@.  Set commit_changes to 1 to rebuild the body at once.  If you are changing several "
-     "parts, use 0 for all but the last, which is faster.  See also @#BRED@.",
+     "Replaces a body part of the target creature with the same part of another variant.  The variant is the last "
+     "letter of the sprite file's name, 0 for a.  The numbers of the body parts are those of @#WEAR@.  Set "
+     "commit_changes to 1 to rebuild the body at once.  If you are changing several parts, use 0 for all but the last, "
+     "which is faster.  See also @#BRED@.",
      LXOnly},
     {151, "TNTO", "iiii", "world_tint body_part_index set_number fileIndex", Quillarks,
      "Tints an outfit that the target creature can wear on a body part with a world tint made by @#WTNT@.  The numbers "
@@ -82,8 +84,8 @@ constexpr CommandDescription words[] = {
      LXOnly},
     {152, "AGES", "i", "times", Quillarks, "Forces a creature to age the given number of times.  See also @#CAGE@."},
     {153, "DRIV", "if", "drive adjustment", Quillarks,
-     "Adjusts the level of a drive of the target creature by the given amount, from -1.0 to +1.0.  To have the "
-     "creature learn from the change, use a stimulus such as @#STIM WRIT@ or @#SWAY WRIT@."},
+     "Adjusts the level of a drive of the target creature by the given amount, from -1.0 to +1.0.  In the script of an "
+     "agent the creature learns from the change, as from @#SWAY WRIT@."},
     {155, "FACE", "i", "set_number", Quillarks,
      "Sets the facial expression of the target creature.  See also @#EXPR@."},
     {156, "EXPR", "ii", "animated_expression_index ticks", Quillarks,
@@ -121,13 +123,14 @@ constexpr CommandDescription words[] = {
     {224, "ZOMB", "i", "zombie", Quillarks,
      "Makes the target creature a zombie when set to 1.  A zombie doesn't process any decision scripts, but it still "
      "responds to @#ANIM@ and @#POSE@, so your script can move it like a puppet.  Set to 0 to undo it."},
-    {250, "PLMD", "is", "tract_index, filename", Quillarks,
-     "Writes what the target creature has learned in one tract of its brain to a file: the weights of all dendrites of "
-     "the tract, followed by the levels and decay rates of its chemicals.  @#PLMU@ reads the file."},
-    {251, "PLMU", "is", "tract_index, filename", Quillarks,
-     "Reads a file written by @#PLMD@: sets the dendrites of one tract in the brain of the target creature, and the "
-     "levels and decay rates of its chemicals.  The tract stays as it is if it isn't built like the one that the file "
-     "was made from."},
+    {250, "PLMD", "is", "tract_index filename", Quillarks,
+     "Writes what the target creature has learned in one tract of its brain to a file in the world's journal "
+     "directory: the weights of all dendrites of the tract, followed by the levels and decay rates of its chemicals.  "
+     "@#PLMU@ reads the file."},
+    {251, "PLMU", "is", "tract_index filename", Quillarks,
+     "Reads a file written by @#PLMD@ in the world's journal directory: sets the dendrites of one tract in the brain "
+     "of the target creature, and the levels and decay rates of its chemicals.  The tract stays as it is if it isn't "
+     "built like the one that the file was made from."},
     {256, "CALG", "ii", "category_id category_representative_algorithm_id", Quillarks,
      "Sets how the target creature picks the one object that it looks at, among all that it sees of a category:<br>0 - "
      "nearest in x direction<br>1 - a random one<br>2 - nearest in current room<br>3 - nearest to ground<br>4 - random "

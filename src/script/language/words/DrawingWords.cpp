@@ -10,19 +10,19 @@ constexpr CommandDescription words[] = {
     {141, "GALL", "si", "sprite_file first_image", Agents,
      "Changes the gallery, that is the sprite file, of @#TARG@ or of the current @#PART@ of a compound agent.  Give "
      "the file's name without extension.  first_image is the image in the new file that becomes the agent's first.  "
-     "The current pose is kept.  See also @#GALT@."},
+     "The current pose is kept.  Has no effect on creatures.  See also @#GALT@."},
     {142, "GALT", "si", "sprite_file first_image", Agents,
      "As @#GALL@, but applies the @#TINT@ that the agent or part has at the moment to the new gallery as well.",
      LXOnly},
     {208, "TINT", "iiiii", "red_tint green_tint blue_tint rotation swap", Agents,
      "Tints @#TARG@, or the current @#PART@ of a compound agent, with red, green and blue, and with the same colour "
      "rotation and swap as the pigment bleed genes of creatures.  128 changes nothing, lower values take away and "
-     "higher ones add.  Set red, green and blue to -1 to remove the tint.<p>The tint is applied while drawing.  No "
-     "tinted copy of the pixels is kept, so this costs little memory and saved worlds stay small; the sprite file is "
-     "needed as before.  See also @#TINO@ and @#TNTW@."},
+     "higher ones add.  Set red, green and blue to -1 to remove the tint.  Has no effect on creatures: use @#TNTC@ for "
+     "them.<p>The tint is applied while drawing.  No tinted copy of the pixels is kept, so this costs little memory "
+     "and saved worlds stay small; the sprite file is needed as before.  See also @#TINO@ and @#TNTW@."},
     {223, "MIRA", "i", "on_off", Agents,
      "Draws @#TARG@ mirrored, with left and right exchanged, when set to 1, or normally when set to 0.  On a compound "
-     "agent this goes for every part; use @#PAT: MIRA@ to mirror one of them."},
+     "agent this goes for every part; use @#PAT: MIRA@ to mirror one of them.  Has no effect on creatures."},
     {232, "BLCK", "ii", "block_width block_height", Agents,
      "Sets the block width and height of @#TARG@, or of the current @#PART@ of a compound agent.  A sprite file in BMP "
      "format is cut into images of that size.  Other formats know the sizes of their images, and just remember the "
@@ -31,12 +31,12 @@ constexpr CommandDescription words[] = {
     {233, "SCLE", "fi", "scaleBy yesOrNo", Agents,
      "Scales the image of @#TARG@ by a factor: 2.0 draws it twice as large, 0.5 half as large.  The factor is always "
      "relative to the image's own size, not to the size it has now.  The second parameter switches scaling on (1) or "
-     "off (0).<p>For a compound agent this acts on the current @#PART@, which is part 0 if you never set it, or on all "
-     "parts after PART -1.",
+     "off (0).  Has no effect on creatures.<p>For a compound agent this acts on the current @#PART@, which is part 0 "
+     "if you never set it, or on all parts after PART -1.",
      LXOnly},
     {235, "IMGE", "s", "file_name", Agents,
-     "Saves the sprite file that @#TARG@ is using at the moment under the given name, in the images folder of the "
-     "world's own directory.  Give the name without extension.  Doesn't work on creatures.",
+     "Saves the sprite file that @#TARG@ is using at the moment under the given name, in the game's Images directory.  "
+     "Give the name without extension.  Doesn't work on creatures.",
      LXOnly},
     {236, "PRNT", "i", "pose", Agents,
      "Prints a pose from the sprite file of @#TARG@, or of the current @#PART@ of a compound agent, to a PNG file in "
@@ -53,13 +53,14 @@ constexpr CommandDescription words[] = {
     {239, "ALPH", "ii", "alpha_value yesOrNo", Agents,
      "Draws @#TARG@ see-through.  The alpha value runs from 0, solid, to 256, invisible.  The second parameter "
      "switches blending on (1) or off (0).<p>For a compound agent this acts on the current @#PART@, or on all parts "
-     "after PART -1.  It can be combined with @#MIRA@, @#FLIP@, @#ROTA@, @#SCLE@ and @#SHAD@."},
+     "after PART -1.  It can be combined with @#MIRA@, @#FLIP@, @#ROTA@, @#SCLE@ and @#SHAD@.  Has no effect on "
+     "creatures."},
     {240, "FLIP", "i", "on_off", Agents,
      "Draws @#TARG@ upside down when set to 1, or normally when set to 0.  On a compound agent this goes for every "
-     "part; use @#PAT: FLIP@ to flip one of them."},
+     "part; use @#PAT: FLIP@ to flip one of them.  Has no effect on creatures."},
     {241, "SHAD", "iiii", "shadow_value x_offset y_offset yesOrNo", Agents,
      "Draws a shadow of @#TARG@, moved by the given offset in pixels.  The shadow value runs from 0, solid black, to "
-     "256, invisible.  The last parameter switches the shadow on (1) or off (0).",
+     "256, invisible.  The last parameter switches the shadow on (1) or off (0).  Has no effect on creatures.",
      LXOnly},
     {242, "SHDR", "sm", "shader_name params_list", Agents,
      "Draws @#TARG@ with a custom fragment shader, a .lxshad file from the Shaders directory.  The list holds up to 64 "
@@ -83,13 +84,13 @@ constexpr CommandDescription words[] = {
      LXOnly},
     {246, "STRC", "iii", "stretched_width stretched_height yesOrNo", Agents,
      "Draws @#TARG@ stretched to the given width and height in pixels.  The last parameter switches stretching on (1) "
-     "or off (0).<p>For a compound agent this acts on the current @#PART@, which is part 0 if you never set it, or on "
-     "all parts after PART -1.  To keep the proportions use @#SCLE@.",
+     "or off (0).  Has no effect on creatures.<p>For a compound agent this acts on the current @#PART@, which is part "
+     "0 if you never set it, or on all parts after PART -1.  To keep the proportions use @#SCLE@.",
      LXOnly},
     {247, "ROTA", "i", "angle", Agents,
      "Draws @#TARG@ rotated clockwise by an angle from 0 to 360 degrees; 0 switches rotation off.  It turns about its "
-     "centre, unless you set another pivot with @#ROTP@.<p>For a compound agent this acts on the current @#PART@, or "
-     "on all parts after PART -1.",
+     "centre, unless you set another pivot with @#ROTP@.  Has no effect on creatures.<p>For a compound agent this acts "
+     "on the current @#PART@, or on all parts after PART -1.",
      LXOnly},
     {248, "ROTP", "iii", "pivot_x pivot_y yesOrNo", Agents,
      "Sets the pivot about which @#ROTA@ turns the image, in the sprite's own pixels.  0 0 is its top left corner.  "
@@ -99,7 +100,7 @@ constexpr CommandDescription words[] = {
     {249, "OUTL", "iiii", "onOroff red green blue", Agents,
      "Draws an outline in the given colour along the edges of @#TARG@.  The first parameter switches it on (1) or off "
      "(0); red, green and blue run from 0 to 255.  The thickness parameter, where there is one, gives the width of the "
-     "outline in pixels.",
+     "outline in pixels.  Has no effect on creatures.",
      LXOnly},
     {268, "TINO", "iiiii", "red_tint green_tint blue_tint rotation swap", Agents,
      "As @#TINT@, but tints only the image that is shown at the moment.  The gallery becomes a sprite file with just "

@@ -33,7 +33,8 @@ constexpr CommandDescription words[] = {
     {10, "SNDR", "", "", Sounds,
      "Returns how far the sounds of the target carry, as a multiple of the usual range.  See the @#SNDR@ command.",
      LXOnly},
-    {11, "LOCI", "iiii", "type organ tissue id", Quillarks, "Reads a biochemical locus value."},
+    {11, "LOCI", "iiii", "type organ tissue id", Quillarks,
+     "Reads a biochemical locus value.  The numbers are those of the @#LOCI@ command."},
     {12, "MOVX", "", "", Input,
      "Returns the horizontal velocity of the mouse in pixels per tick, as an average over the last few ticks.  It is "
      "positive to the right."},
@@ -83,7 +84,7 @@ constexpr CommandDescription words[] = {
     {35, "POST", "", "", Agents, "Returns the y world coordinate of the top edge of the target."},
     {36, "OBST", "i", "direction", Motion,
      "Returns the distance from the agent to the nearest wall that it might collide with in the given direction. "
-     "Directions are @#LEFT@, @#RGHT@, @#_UP_@, or @#DOWN@. If the distance to the collsion is greater than @#RNGE@ "
+     "Directions are @#LEFT@, @#RGHT@, @#_UP_@, or @#DOWN@. If the distance to the collision is greater than @#RNGE@ "
      "then a very large number is returned."},
     {37, "TORX", "i", "room_id", Map,
      "Returns the horizontal distance from the top left corner of the target to the centre of a room.  It is negative "
@@ -157,7 +158,7 @@ constexpr CommandDescription words[] = {
      "the main camera's view, or of the agent set with @#FREL@.  See @#FLTO@."},
     {56, "INNF", "", "", Files,
      "Reads a floating point number from the input stream, or returns 0.0 if there is none.  Use @#FILE IOPE@ to set "
-     "the stream, and @#INOK@ to see whether anything could be read."},
+     "the stream, and @#INOK@ to see whether anything could be read.  It is an error if no stream has been set."},
     {57, "ORGF", "ii", "organ_number data", Quillarks,
      "Returns floating point data about an organ of the target creature, or -1 if there is no such organ.  Organs are "
      "numbered from 0 to @#ORGN@ - 1.  Data is:<br>0 - clock rate in updates per tick (as locus)<br>1 - short-term "
@@ -182,12 +183,16 @@ constexpr CommandDescription words[] = {
      "Returns the exact vertical velocity in pixels per tick, as a floating point value.  The @#VELY@ variable rounds "
      "this to a whole number when read.",
      LXOnly},
-    {65, "SPIN", "", "", Motion, "Get current facing angle."},
+    {65, "SPIN", "", "", Motion, "Get current facing angle, clockwise from north."},
     {66, "ANGL", "ff", "x y", Motion,
-     "Gets the angle (as a fraction of a circle) from TARG's position to the position specified.  If TARG doesn't "
-     "have the attribute Rotatable, it is measured from 0 0."},
-    {67, "VECX", "f", "angle", Motion, "Returns a normalised vector for the given angle (X coordinate)."},
-    {68, "VECY", "f", "angle", Motion, "Returns a normalised vector for the given angle (Y coordinate)."},
+     "Gets the angle (as a fraction of a circle) from TARG's position to the position specified, clockwise from north. "
+     " If TARG doesn't have the attribute Rotatable, it is measured from 0 0."},
+    {67, "VECX", "f", "angle", Motion,
+     "Returns a normalised vector for the given angle (X coordinate).  The angle is a fraction of a circle, clockwise "
+     "from north.  Needs a @#TARG@."},
+    {68, "VECY", "f", "angle", Motion,
+     "Returns a normalised vector for the given angle (Y coordinate).  The angle is a fraction of a circle, clockwise "
+     "from north.  Needs a @#TARG@."},
     {69, "ADMP", "", "", Motion,
      "Get current angular damping.  The value is from 0.0 to 1.0 where 0.0 means no damping, 1.0 maximum."},
     {70, "FDMP", "", "", Motion,

@@ -12,9 +12,11 @@ constexpr CommandDescription words[] = {
      "Runs the commands up to the next @#ELIF@, @#ELSE@ or @#ENDI@ if the condition is true.<p>A condition is one or "
      "more comparisons joined by AND or OR.  A comparison compares two values with EQ, NE, GT, GE, LT or LE, which can "
      "also be written =, &lt;&gt;, &gt;, &gt;=, &lt; and &lt;=.  Agents can only be equal or not.  Conditions are "
-     "evaluated simply from left to right, so a AND b OR c means (a AND b) OR c.  Evaluation short-circuits: as soon "
-     "as AND or OR decides the result, the comparisons that are left are not evaluated, not even one with a side "
-     "effect.<p>Conditional statements may not work correctly with commands overloaded by rvalue.",
+     "evaluated simply from left to right, so a AND b OR c means (a AND b) OR c.  Evaluation short-circuits: the "
+     "comparison after an AND is left out when the result so far is false, and the one after an OR when it is true, "
+     "even one with a side effect.<p>Where any type of value may stand, CHAR, FACE and TRAN are the integer ones, and "
+     "of HIST, NET:, PRAY and PRT: only the second words that give an integer are known.  Put the others into a "
+     "variable first.",
      BlockCode::Doif},
     {1, "ELIF", "-c", "condition", Flow,
      "Follows a @#DOIF@.  When every condition before it was false, this one is tested; if it is true, the commands up "

@@ -26,7 +26,8 @@ constexpr CommandDescription histCommands[] = {
 constexpr CommandDescription histIntegers[] = {
     {0, "COUN", "s", "moniker", History,
      "Returns the number of life events that the given moniker has.  Returns 0 if there are none, or if there is no "
-     "such moniker."},
+     "such moniker.  Use this or @#OOWW@ to ask whether there is a history: most other words of HIST make an empty one "
+     "for an unknown moniker, which @#HIST NEXT@ then finds."},
     {1, "TYPE", "si", "moniker event_no", History,
      "Returns the type of a life event.  With each type the two related monikers are given, see @#HIST MON1@ and "
      "@#HIST MON2@.<p>These types are made by the engine:<br>0 Conceived - a natural start to life, monikers are "
@@ -52,7 +53,8 @@ constexpr CommandDescription histIntegers[] = {
      "Returns the real world time when a life event happened, as the number of seconds since midnight, 1 January 1970 "
      "in UTC.  Use @#RTIF@ to display it."},
     {5, "CAGE", "si", "moniker event_no", History,
-     "Returns the life stage of the creature when a life event happened.  See @#CAGE@."},
+     "Returns the life stage of the creature when a life event happened, or -1 before birth.  See @#CAGE@ for the "
+     "numbers."},
     {6, "GEND", "s", "moniker", History,
      "Returns the sex of the creature: 1 for male, 2 for female, or -1 if it has not been born yet."},
     {7, "GNUS", "s", "moniker", History,
@@ -93,7 +95,9 @@ constexpr CommandDescription histStrings[] = {
     {3, "WNAM", "si", "moniker event_no", History, "Returns the name of the world where a life event happened."},
     {4, "WUID", "si", "moniker event_no", History,
      "Returns the unique identifier of the world where a life event happened.  Compare @#WUID@."},
-    {5, "NAME", "s", "moniker", History, "Returns the name of the creature with the given moniker."},
+    {5, "NAME", "s", "moniker", History,
+     "Returns the name of the creature with the given moniker.  Use @#HIST COUN@ or @#OOWW@ to ask whether there is "
+     "one."},
     {6, "NEXT", "s", "moniker", History,
      "Returns the next moniker that has a history, or an empty string after the last one.  Start with an empty string "
      "to get the first.  You also get the first after a moniker that has no history itself."},

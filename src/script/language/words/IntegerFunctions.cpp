@@ -6,7 +6,9 @@ using enum Edition;
 namespace {
 
 constexpr CommandDescription words[] = {
-    {0, "FALL", "", "", Motion, "Returns 1 if target is moving under the influence of gravity, or 0 if it is at rest."},
+    {0, "FALL", "", "", Motion,
+     "Returns 1 if target is moving under the influence of gravity, or 0 if it is at rest.  Agents that don't Suffer "
+     "Physics (see @#Attribute Flags@) always give 1."},
     {1, "TMVT", "ff", "x y", Motion,
      "Test if target can move to the given location and still lie validly within the room system.  Returns 1 if it "
      "can, 0 if it can't."},
@@ -53,7 +55,7 @@ constexpr CommandDescription words[] = {
      "matches any value."},
     {20, "TOUC", "aa", "first second", Agents,
      "Returns 1 if the two specified agents are touching, or 0 if they are not.  Agents are said to be touching if "
-     "their bounding rectangles overlap."},
+     "their bounding rectangles overlap.  An agent doesn't touch itself here."},
     {21, "SEEE", "aa", "first second", Agents,
      "Returns 1 if the first agent can see the second, or 0 if it can't.  What can be seen is explained at @#ESEE@."},
     {22, "POSE", "", "", Agents,
@@ -62,7 +64,8 @@ constexpr CommandDescription words[] = {
     {23, "WNDT", "", "", Camera,
      "Returns the world coordinate of the top edge of the current camera's view.  See @#SCAM@."},
     {24, "WNDB", "", "", Camera,
-     "Returns the world coordinate of the bottom edge of the current camera's view.  See @#SCAM@."},
+     "Returns @#WNDT@ + @#WNDH@.  That is the bottom edge of the current camera's view (see @#SCAM@) only while "
+     "@#WZOM@ and @#UISC@ are the same; else take 2 * @#CMRY@ - @#WNDT@."},
     {25, "DOOR", "ii", "room_id1 room_id2", Map,
      "Returns the permeability of the door between two rooms.  It is an error if there is no door.  See the @#DOOR@ "
      "command."},
@@ -85,7 +88,9 @@ constexpr CommandDescription words[] = {
     {35, "INS#", "", "", Quillarks, "Number of instincts still queued to be processed."},
     {36, "DIRN", "", "", Quillarks,
      "Returns the direction that the target creature is facing: north 0, south 1, east 2, west 3."},
-    {37, "CAGE", "", "", Quillarks, "Returns life stage of target creature.  See also @#AGES@."},
+    {37, "CAGE", "", "", Quillarks,
+     "Returns life stage of target creature:<br>0 - baby<br>1 - child<br>2 - adolescent<br>3 - youth<br>4 - adult<br>5 "
+     "- old<br>6 - senile<p>See also @#AGES@."},
     {38, "METS", "", "", Quillarks,
      "Returns the number of reaction, emitter, and neuroemitter operations currently suppressed by "
      "@#engine_metabolic_fairness@ for the target creature.  Returns zero when the mode is disabled or there are no "
@@ -153,7 +158,8 @@ constexpr CommandDescription words[] = {
      "themselves use @#RUTE@.",
      LXOnly},
     {66, "STRL", "s", "string", Variables, "Returns the length of a string."},
-    {67, "CHAR", "si", "string index", Variables, "Returns a character from a string.  String indicies begin at 1."},
+    {67, "CHAR", "si", "string index", Variables,
+     "Returns the code of a character of a string.  It is negative from 128 on: add 256.  String indices begin at 1."},
     {68, "LENL", "v", "list", Variables, "Returns the number of items in a list.", LXOnly},
     {69, "FNDL", "vm", "list value", Variables,
      "Returns the 0-based index of the first item in the list equal to value, or -1 if not present.  Numbers match by "
@@ -184,9 +190,14 @@ constexpr CommandDescription words[] = {
     {82, "WNDL", "", "", Camera,
      "Returns the world coordinate of the left edge of the current camera's view.  See @#SCAM@."},
     {83, "WNDR", "", "", Camera,
-     "Returns the world coordinate of the right edge of the current camera's view.  See @#SCAM@."},
-    {84, "WNDW", "", "", Camera, "Returns the width of the current camera's view in world pixels.  See @#SCAM@."},
-    {85, "WNDH", "", "", Camera, "Returns the height of the current camera's view in world pixels.  See @#SCAM@."},
+     "Returns @#WNDL@ + @#WNDW@.  That is the right edge of the current camera's view (see @#SCAM@) only while @#WZOM@ "
+     "and @#UISC@ are the same; else take 2 * @#CMRX@ - @#WNDL@."},
+    {84, "WNDW", "", "", Camera,
+     "Returns the width of the window in pixels of the interface layer, whatever the zoom (see @#UISC@).  For a camera "
+     "chosen with @#SCAM@ it is that of its view, in world pixels."},
+    {85, "WNDH", "", "", Camera,
+     "Returns the height of the window in pixels of the interface layer, whatever the zoom (see @#UISC@).  For a "
+     "camera chosen with @#SCAM@ it is that of its view, in world pixels."},
     {86, "CODF", "", "", Debug, "Returns the family of the script that is running in the target, or -1 if none is."},
     {87, "CODG", "", "", Debug, "Returns the genus of the script that is running in the target, or -1 if none is."},
     {88, "CODS", "", "", Debug, "Returns the species of the script that is running in the target, or -1 if none is."},
@@ -255,7 +266,8 @@ constexpr CommandDescription words[] = {
      LXOnly},
     {113, "BRED", "i", "body_part_index", Quillarks,
      "Returns the variant whose looks a body part of the target creature has: the one from its genes, or the one set "
-     "with @#SWAP@.  The numbers of the body parts are those of the @#WEAR@ command.",
+     "with @#SWAP@.  The variant is the last letter of the sprite file's name, 0 for a.  The numbers of the body parts "
+     "are those of the @#WEAR@ command.",
      LXOnly},
     {114, "STOI", "s", "value", Variables,
      "Converts a string in decimal to an integer.  Characters in the string after an initial number are quietly "
@@ -285,16 +297,16 @@ constexpr CommandDescription words[] = {
     {123, "LOFT", "s", "filename", Camera,
      "Declares that you have finished with a photograph taken by @#SNAP@ or @#SN32@.  Returns 1 if an agent still "
      "shows the photograph, which is then kept, or 0 if it was marked for the attic.  Once the world has been saved "
-     "and loaded again, such files move from the images directory to the world's Attic directory."},
+     "and loaded twice, such files move from the images directory to the world's Attic directory."},
     {124, "SNAX", "s", "filename", Camera,
      "Returns 1 if there is an image file of that name already, or 0 if the name is free.  Give it without extension.  "
      "Use this before @#SNAP@ or @#SN32@ to find a unique name."},
     {125, "INNI", "", "", Files,
      "Reads an integer from the input stream, or returns 0 if there is none.  Use @#FILE IOPE@ to set the stream, and "
-     "@#INOK@ to see whether anything could be read."},
+     "@#INOK@ to see whether anything could be read.  It is an error if no stream has been set."},
     {126, "INOK", "", "", Files,
-     "Returns 1 if the input stream is good, or 0 if it isn't: it has not been set, something couldn't be read, or you "
-     "are past the end.  See @#FILE IOPE@."},
+     "Returns 1 if the input stream is good, or 0 if it isn't: something couldn't be read, or you are past the end.  "
+     "It is an error if no stream has been set.  See @#FILE IOPE@."},
     {127, "EXPR", "", "", Quillarks,
      "Returns the number of the target creature's facial expression, as set with the @#FACE@ command."},
     {128, "DAYT", "", "", Time, "Returns the day of the month in the real world, from 1 to 31."},
@@ -311,8 +323,9 @@ constexpr CommandDescription words[] = {
      "Converts a floating-point value into an integer.  It is rounded to the nearest one, and halves to the even one, "
      "so 2.5 gives 2."},
     {135, "MUTE", "ii", "andMask eorMask", Sounds,
-     "This returns (and potentially sets) the mute values for the sound managers in the game. Sensible settings for "
-     "the parameters are as follows:<p><table "
+     "This returns (and potentially sets) the mute values for the sound managers in the game.  They are saved with the "
+     "world, and @#LOAD@ sets those of the world that it loads.  Sensible settings for the parameters are as "
+     "follows:<p><table "
      "border=1><tr><th>andMask</th><th>eorMask</th><th>returns</th></tr><tr><td>0</td><td>3</td><td>3 - Mutes both "
      "sound and music</td></tr><tr><td>3</td><td>0</td><td>0 for no mute<br>1 for sound muted<br>2 for music "
      "muted<br>3 for both muted<br>Sets nothing</td></tr><tr><td>1</td><td>2</td><td>Returns 2 for music muted, or 3 "
@@ -334,7 +347,7 @@ constexpr CommandDescription words[] = {
     {140, "SCOL", "iibb", "and_mask eor_mask up_speeds down_speeds", Time,
      "Set an AND and an EOR mask, to control the following scrolling functions:<p>1 - Screen edge nudgy scrolling<br>2 "
      "- Keyboard scrolling<br>4 - Middle mouse button screen dragging<br>8 - Mouse wheel screen scrolling<p>The byte "
-     "strings is used for nudgy and keyboard scrolling.  The defaults are [1 2 4 8 16 32 64] and [0 1 2 4 8 16 32].  "
+     "strings are used for nudgy and keyboard scrolling.  The defaults are [1 2 4 8 16 32 64] and [0 1 2 4 8 16 32].  "
      "They represent the number of pixels scrolled each consecutive tick, as the scrolling gets slower and "
      "faster.<p>If you use [] for a byte string, then the string won't be changed at all.  See also the @#ZURE@ "
      "variables @#engine_nudge_border_t@ etc."},
@@ -410,7 +423,7 @@ constexpr CommandDescription words[] = {
      "Returns 1 if the target is transparent at the given world coordinates, or 0 if there is a solid pixel of it.  "
      "Points outside the agent count as transparent."},
     {164, "VOLM", "i", "channel", Sounds,
-     "Returns the overall the volume of the sound effects (channel 0), the MIDI (channel 1) or the generated music "
+     "Returns the overall volume of the sound effects (channel 0), the MIDI (channel 1) or the generated music "
      "(channel 2).  Values range from -10000 (silent) to 0 (loudest)."},
     {165, "VOLU", "", "", Sounds,
      "Returns how much quieter the sounds of the target are played, from -10000 (silent) to 0 (not at all).  See the "
@@ -429,8 +442,9 @@ constexpr CommandDescription words[] = {
      "Returns 1 if the brain of the target creature is enabled, or 0 if it has been disabled with the @#MIND@ "
      "command."},
     {170, "TCOR", "ffff", "topY bottomY leftX rightX", Agents,
-     "Tests setting the bounding box of the physical core of the object TARG.  May be set to smaller (or larger) than "
-     "the sprite's rectangle.  Returns 1 if OK to set (using @#CORE@), 0 if not."},
+     "Tests setting the bounding box of the physical core of the object TARG, relative to the agent's top left corner. "
+     " May be set to smaller (or larger) than the sprite's rectangle.  Returns 1 if OK to set (using @#CORE@), 0 if "
+     "not."},
     {171, "MOTR", "", "", Quillarks,
      "Returns 1 if the motor faculty of the target creature is enabled, or 0 if it has been disabled with the @#MOTR@ "
      "command."},

@@ -7,13 +7,15 @@ namespace {
 constexpr CommandDescription words[] = {
     {43, "MVTO", "ff", "x y", Motion,
      "Moves the top left corner of @#TARG@ to the given world coordinates.  It is an error if the agent can't be "
-     "there; @#TMVT@ tells you beforehand.  Use @#MVFT@ for creatures."},
+     "there; @#TMVT@ tells you beforehand.  An agent at rest stays at rest there, in the air too, until @#VELO@ or "
+     "@#ACCG@ wakes it.  Use @#MVFT@ for creatures."},
     {44, "MVSF", "ff", "x y", Motion,
      "Moves @#TARG@ to a safe place on the map somewhere near the given world coordinates.  This only works for agents "
-     "whose @#MOVS@ is autonomous.  For creatures it is a safe @#MVFT@."},
+     "whose @#MOVS@ is autonomous.  An agent at rest stays at rest, as after @#MVTO@.  For creatures it is a safe "
+     "@#MVFT@."},
     {45, "MVBY", "ff", "delta_x delta_y", Motion,
      "Moves @#TARG@ by the given distances in pixels, to the right and down.  @#TMVB@ tells you beforehand whether it "
-     "can."},
+     "can.  An agent at rest stays at rest, as after @#MVTO@."},
     {52, "CABN", "iiii", "left top right bottom", Vehicles,
      "Sets the cabin of the vehicle @#TARG@: the rectangle, relative to the vehicle's position, in which its "
      "passengers sit.  The default is the bounding rectangle of part 0.  If the vehicle has the @#Greedy Cabin@ "
@@ -25,9 +27,10 @@ constexpr CommandDescription words[] = {
      "Makes the vehicle @#TARG@ collect all nearby agents of the given classification as passengers.  A zero for "
      "family, genus or species matches any value.  With rect_to_use 0 it takes those that touch the bounding rectangle "
      "of the vehicle, with 1 those that touch its cabin (see @#CABN@).  Agents that something else is carrying are "
-     "left alone."},
+     "left alone, and so are those that aren't smaller than the cabin.  They get in a tick later."},
     {55, "SPAS", "aa", "vehicle new_passenger", Vehicles,
-     "Makes the vehicle pick up an agent as its passenger.  See also @#GPAS@ and @#RPAS@."},
+     "Makes the vehicle pick up an agent as its passenger, a tick later.  The agent must be smaller than the cabin, "
+     "else nothing happens.  See also @#GPAS@ and @#RPAS@."},
     {86, "FRIC", "i", "friction", Motion,
      "Sets the friction of @#TARG@ as a percentage, normally from 0 to 100.  It is the part of its speed that the "
      "agent loses while sliding along a floor."},
@@ -63,9 +66,13 @@ constexpr CommandDescription words[] = {
      "Sets the number of the room that agents in the cabin of the vehicle @#TARG@ count as being in.  With -1, the "
      "default, that is the room under the agent.  This affects @#ROOM@ and @#GRID@."},
     {258, "FVEL", "f", "amount_in_pixels", Motion, "Set forwards velocity."},
-    {259, "SVEL", "f", "amount_in_pixels", Motion, "Set sideways velocity."},
-    {260, "AVEL", "f", "amount_in_fraction_of_whole_circle", Motion, "Set angular velocity."},
-    {261, "SPIN", "f", "amount_in_fraction_of_whole_circle", Motion, "Rotate to a particular facing."},
+    {259, "SVEL", "f", "amount_in_pixels", Motion,
+     "Set sideways velocity.  Positive goes to the left of where the agent faces."},
+    {260, "AVEL", "f", "amount_in_fraction_of_whole_circle", Motion,
+     "Set angular velocity.  Positive turns clockwise."},
+    {261, "SPIN", "f", "amount_in_fraction_of_whole_circle", Motion,
+     "Rotate to a particular facing, clockwise from north, so 0.25 is east.  Use @#FVEL@ and @#SVEL@ after this, not "
+     "before."},
     {262, "ADMP", "f", "damping_factor", Motion,
      "Damp angular velocity by this much each tick.  The value is from 0.0 to 1.0 where 0.0 means no damping, 1.0 "
      "maximum."},

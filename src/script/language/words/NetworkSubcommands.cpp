@@ -25,7 +25,7 @@ constexpr CommandDescription netCommands[] = {
     {5, "HEAR", "s", "channel", Net,
      "The target agent will accept ZELK messages over the network on the specified channel, and execute its scripts "
      "for them as for any message.  Use @#NET: WRIT@ to send such messages."},
-    {6, "HEAD", "", "", Net, "Dump debugging informatino about who is @#NET: HEAR@ing on what channels."},
+    {6, "HEAD", "", "", Net, "Dump debugging information about who is @#NET: HEAR@ing on what channels."},
     {7, "PASS", "ss", "nick_name password", Net,
      "Sets the user's nickname and password.  Do this before using @#NET: LINE@ to connect.<p>If you set the @#GAME@ "
      "variable @#engine_rezazuzaz_save_passwords@ to 1, the password for each nickname is saved, so that after the "
@@ -39,13 +39,14 @@ constexpr CommandDescription netCommands[] = {
      "blocks, like @#OVER@.  So it doesn't run in an @#INST@, and you should use @#LOCK@ if your script mustn't be "
      "interrupted meanwhile."},
     {10, "UNIK", "sv", "user_id store_result", Net,
-     "Returns the specified user's screen or nick name.  Returns empty string if offline, or no such user.  This "
-     "command can take many ticks to execute while the server is quizzed, like @#NET: RUSO@."},
+     "Returns the specified user's screen or nick name.  Returns an empty string if there is no such user.  Offline "
+     "you only get names that were asked for before.  This command can take many ticks to execute while the server is "
+     "quizzed, like @#NET: RUSO@."},
     {11, "STAT", "vvvv", "time_online users_online bytes_received bytes_sent", Net,
-     "Returns statistics for the current Zandor connection, or -1 if offline.  This command can block (doesn't execute "
-     "in an @#INST@).  The statistics are:<br>time_online - Time online in milliseconds<br>users_online - Number of "
-     "users currently connected to the server<br>bytes_received - Bytes received by the client<br>bytes_sent - Bytes "
-     "sent from the client"},
+     "Returns statistics for the current Zandor connection; all are 0 if offline.  This command can block (doesn't "
+     "execute in an @#INST@).  The statistics are:<br>time_online - Time online in milliseconds<br>users_online - "
+     "Number of users currently connected to the server<br>bytes_received - Bytes received by the client<br>bytes_sent "
+     "- Bytes sent from the client"},
 };
 
 constexpr CommandDescription netIntegers[] = {
@@ -77,8 +78,8 @@ constexpr CommandDescription netIntegers[] = {
 
 constexpr CommandDescription netStrings[] = {
     {0, "USER", "", "", Net,
-     "Returns the user's numeric Zandor id, or an empty string if they have never logged in with this world since they "
-     "last changed user name."},
+     "Returns the user's Zandor id, such as 1+0, or an empty string if they have never logged in with this world since "
+     "they last changed user name."},
     {1, "FROM", "s", "resource_name", Net,
      "Returns the user who sent the PRAY file that contains the given resource.  It is an empty string if the file "
      "didn't arrive over the network by @#NET: MAKE@ or @#NET: EXPO@.  Unlike the \"Last Network User\" attribute in "
@@ -87,10 +88,7 @@ constexpr CommandDescription netStrings[] = {
      "Returns the hostname, port, id and friendly name on that host that we are currently connected to, or empty "
      "string if offline.  The fields are space separated, although the last field (friendly name) may contain spaces."},
     {3, "PASS", "", "", Net, "Returns the currently set username, as selected with @#NET: PASS@."},
-    {4, "WHAT", "", "", Net,
-     "For debugging only.  Returns a string describing what the upload/query network thread is currently doing.  For "
-     "example, it may be fetching a random online user, or uploading some creature history.  Returns an emptry string "
-     "if it is doing nothing."},
+    {4, "WHAT", "", "", Net, "Always returns \"Vorel\"."},
 };
 
 }  // namespace

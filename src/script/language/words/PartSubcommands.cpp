@@ -23,7 +23,7 @@ constexpr CommandDescription prtCommands[] = {
      "Sends a signal from an output port of @#TARG@ to all input ports that are joined to it.  The data can be any "
      "value, such as an integer, a string or an agent."},
     {6, "BANG", "i", "bang_strength", Ports,
-     "Breaks connections of @#TARG@ at random, as if the machine had been banged.  A strength of 100 disconnects all "
+     "Breaks connections of @#TARG@ at random, as if the machine had been banged.  A strength of 101 disconnects all "
      "ports, 50 about half of them."},
     {7, "KRAK", "aii", "agent in_or_out port_index", Ports,
      "Breaks a connection of an agent.  With in_or_out 0 this is the connection to that input port.  Otherwise "
@@ -71,13 +71,15 @@ constexpr CommandDescription patCommands[] = {
      "Creates a text entry part.  Gains the focus when you click on it, or with the @#FCUS@ command.  Sends the "
      "message_id when return is pressed - a good place to use @#PTXT@ to get the text out, and to set the focus "
      "elsewhere.  Set message_id to 0 to not call any script, or to -1 to not send any message and instead insert a "
-     "carriage return."},
+     "carriage return.  The caret is the sprite file cursor.s16: without it there is none to be seen."},
     {3, "FIXD", "isiddis", "part_id sprite_file first_image rel_x rel_y rel_plane font_sprite", Compounds,
      "Create a fixed text part. The text is wrapped on top of the supplied gallery image. new-line characters may be "
      "used.  Use @#PTXT@ to set the text."},
     {4, "CMRA", "isiddiiiii",
      "part_id overlay_sprite baseimage relx rely relplane viewWidth viewHeight cameraWidth cameraHeight", Compounds,
-     "Create a camera with possible overlay sprite whose name may be blank.  Use @#SCAM@ to change the camera's view."},
+     "Create a camera with possible overlay sprite whose name may be blank.  viewWidth and viewHeight are the piece of "
+     "the world that is shown, cameraWidth and cameraHeight its size on the screen.  Use @#SCAM@ to change the "
+     "camera's view."},
     {5, "GRPH", "isiddii", "part_id overlay_sprite baseimage relx rely relplane numValues", Compounds,
      "Creates a graph part on a compound agent. Use @#GRPL@ to add a line to the graph and @#GRPV@ to add a value to a "
      "graph line."},

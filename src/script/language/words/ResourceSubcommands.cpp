@@ -9,7 +9,7 @@ constexpr CommandDescription prayCommands[] = {
     {0, "REFR", "", "", Resources,
      "Refreshes the engine's view of the resource directory.  Call this when you add, remove or change resource files "
      "while the game runs.  It notices new and deleted files, and files that were rewritten under the same name, by "
-     "their size and time.  If anything has changed, every file is read again and @#PRAY GARB@ is forced."},
+     "their size and time.  Only these are read again.  If anything has changed, @#PRAY GARB@ is forced."},
     {1, "GARB", "i", "force", Resources,
      "Clears the engine's cache of resource data.  With force 0 only resources that nobody is using are dropped.  "
      "Otherwise all loaded resources are, those in use as soon as they no longer are.  Do this when the same resource "
@@ -62,7 +62,7 @@ constexpr CommandDescription prayIntegers[] = {
     {8, "MAKE", "isisv", "which_journal_spot journal_name which_pray_spot pray_name report_destination", Resources,
      "Makes a resource file from a source file that lies in a journal directory.  which_journal_spot is 0 for the "
      "journal of the world, or 1 for the global one.  which_pray_spot is 0 to put the new file into \"My Agents\", or "
-     "1 for \"My Quillarks\".  Returns 0 for success.  Otherwise report_destination holds the output of the builder, "
+     "1 for \"My Vivizadav\".  Returns 0 for success.  Otherwise report_destination holds the output of the builder, "
      "which tells you what is wrong with the source."},
     {9, "KILL", "s", "resource_name", Resources,
      "Deletes the resource file that holds the named resource, for ever and with everything else in it.  Returns 1 if "
@@ -94,7 +94,7 @@ constexpr CommandDescription prayStrings[] = {
 constexpr CommandDescription geneCommands[] = {
     {0, "CROS", "aiaiaiiiii",
      "child_agent child_slot mum_agent mum_slot dad_agent dad_slot mum_chance_of_mutation mum_degree_of_mutation "
-     "dad_chance_of_mutation dad_degree_of_mutation.",
+     "dad_chance_of_mutation dad_degree_of_mutation",
      Genetics,
      "Crosses two genomes with mutation, and puts the result into a gene slot of the child agent.  The chance and "
      "degree of mutation range from 0 to 255, separately for the genes of either parent."},
@@ -103,10 +103,10 @@ constexpr CommandDescription geneCommands[] = {
     {2, "KILL", "ai", "agent slot", Genetics, "Clears a gene slot."},
     {3, "LOAD", "ais", "agent slot gene_file", Genetics,
      "Loads an engineered gene file into a gene slot.  The genome gets a moniker of its own, and a copy of the file "
-     "goes into the world's directory.<p>Give the name without extension.  You can use * and ? in it as wildcards, and "
-     "one of the matching files is picked at random.  The main genetics directory is searched first, and the world's "
-     "own only when nothing matches there.<p>Slot 0 is a special slot for a creature's own genome, which only @#NEW: "
-     "CREA@ fills, so use 1 or higher."},
+     "goes into the game's Genetics directory.<p>Give the name without extension.  You can use * and ? in it as "
+     "wildcards, and one of the matching files is picked at random.  The main genetics directory is searched first, "
+     "and the world's own only when nothing matches there.<p>Slot 0 is a special slot for a creature's own genome, "
+     "which only @#NEW: CREA@ fills, so use 1 or higher."},
     {4, "CLON", "aiai", "dest_agent dest_slot source_agent source_slot", Genetics,
      "Clones a genome into another gene slot.  The clone gets a moniker of its own, and a copy of the genetics file.  "
      "The source can be slot 0, a creature's own genome."},
@@ -136,7 +136,8 @@ constexpr CommandDescription fileCommands[] = {
      "Lists the files in a journal directory that match a pattern such as \"*.txt\", where * stands for any characters "
      "and ? for one.  Set directory to 0 for the current world's journal directory, or to 1 for the main one.<p>The "
      "list becomes the input stream.  Read the number of files first with @#INNI@, then the rest of that line and each "
-     "name with @#INNL@.  Finish with @#FILE ICLO@."},
+     "name, with its path, with @#INNL@.  @#FILE IOPE@ and @#FILE JDEL@ want the name without the path.  Finish with "
+     "@#FILE ICLO@."},
     {7, "EXEC", "is", "directory filename", Files,
      "Meant to launch a program from a journal directory.  This is not implemented, and nothing happens.", LXOnly},
 };
@@ -145,7 +146,7 @@ constexpr CommandDescription fileIntegers[] = {
     {0, "EXST", "is", "category filename", Files,
      "Returns 1 if there is a file of the given name, which must include the extension, or 0 if there isn't.  The "
      "category says where to look:<br>1 - Sounds<br>2 - Images<br>3 - Genetics<br>4 - Body Data<br>5 - Overlays<br>6 - "
-     "Backgrounds<br>7 - Catalogue<br>10 - My Quillarks<br>11 - My Agents<br>12 - Shaders<p>Any other category gives "
+     "Backgrounds<br>7 - Catalogue<br>10 - My Vivizadav<br>11 - My Agents<br>12 - Shaders<p>Any other category gives "
      "0.  These are the numbers of @#PRAY FILE@.",
      LXOnly},
 };

@@ -17,8 +17,10 @@ constexpr CommandDescription words[] = {
      "Blocks the script for the given number of ticks.  This does an implicit @#SLOW@."},
     {57, "RMSC", "iis", "x y track_name", Sounds,
      "Sets the music track of the room at the given world coordinates.  It overrides the track of the metaroom, see "
-     "@#MMSC@.  @#RCLR@ removes it again."},
-    {58, "RCLR", "ii", "x y", Sounds, "Clears the music of the room at the given world coordinates.  See @#RMSC@."},
+     "@#MMSC@.  An empty name removes it again."},
+    {58, "RCLR", "ii", "x y", Sounds,
+     "Names the track of the room at the given world coordinates \"none\": what plays goes on, and the metaroom's "
+     "track doesn't come back.  To have that again give @#RMSC@ an empty name."},
     {59, "SNDE", "s", "sound_file", Sounds,
      "Plays a sound effect once, as if it came from the place of @#TARG@.  Give the name of a file in the Sounds "
      "directory without its extension.  The volume and panning stay as they were at the beginning; use @#SNDC@ if they "
@@ -57,10 +59,12 @@ constexpr CommandDescription words[] = {
      "Plays a MIDI file from the Sounds directory.  Give its name without extension.  An empty string stops the MIDI "
      "player."},
     {157, "MCLR", "ii", "x y", Sounds,
-     "Clears the music of the metaroom at the given world coordinates.  See @#MMSC@."},
+     "Names the track of the metaroom at the given world coordinates \"none\": what plays goes on.  To have silence "
+     "give @#MMSC@ the name \"Silence\"."},
     {158, "MMSC", "iis", "x y track_name", Sounds,
-     "Sets the music track of the metaroom at the given world coordinates.  Single rooms can have their own, see "
-     "@#RMSC@.  @#MCLR@ removes it again."},
+     "Sets the music track of the metaroom at the given world coordinates.  The name is that of a track in the game's "
+     "music file, or file\\\\track for one in another file; \"Silence\" is none.  Single rooms can have their own, see "
+     "@#RMSC@.  An empty name removes it again, and what plays goes on."},
     {168, "VOLM", "ii", "channel volume", Sounds,
      "Sets the overall volume of the sound effects (channel 0), the MIDI (channel 1) or the generated music (channel "
      "2).  Values range from -10000 (silent) to 0 (loudest)."},
@@ -97,8 +101,8 @@ constexpr CommandDescription words[] = {
      "Makes the @#TARG@ agent speak the specified text with voice as set by @#VOIS@ or @#VOIC@. If @#TARG@ is a "
      "creature then it will be spoken properly (speech bubble et al)."},
     {219, "STRK", "is", "latency track", Sounds,
-     "This triggers the music track specified. The track will play for at least latency seconds before being "
-     "overridden by room or metaroom music."},
+     "This triggers the music track specified, which is named as for @#MMSC@. The track will play for at least latency "
+     "seconds before being overridden by room or metaroom music."},
     {227, "MANN", "s", "command", Debug, "Outputs help on the given command to the output stream."},
     {228, "HELP", "", "", Debug, "Lists all command names to the output stream."},
     {229, "APRO", "s", "search_text", Debug, "Lists all command names whose help contains the text."},

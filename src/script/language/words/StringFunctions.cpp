@@ -76,12 +76,13 @@ constexpr CommandDescription words[] = {
      "and sets report to the catalogue id of the exception<br>catches - if not 0, run errors of the commands are "
      "caught: ZELK returns \"###\" and puts the error into report, as it always does for bad source text"},
     {22, "RATE", "ii", "room_type ca_index", Map,
-     "Returns a string with the gain, loss and diffusion rates of a CA in rooms of a type, with spaces between them.  "
-     "See the @#RATE@ command."},
-    {23, "EMID", "", "", Map, "Returns a string with the ids of all metarooms in the world, with spaces between them."},
+     "Returns a string with the gain, loss and diffusion rates of a CA in rooms of a type, each with a space before "
+     "it.  See the @#RATE@ command."},
+    {23, "EMID", "", "", Map,
+     "Returns a string with the ids of all metarooms in the world, each with a space before it."},
     {24, "ERID", "i", "metaroom_id", Map,
-     "Returns a string with the ids of all rooms in a metaroom, with spaces between them.  Use -1 for the rooms of the "
-     "whole world."},
+     "Returns a string with the ids of all rooms in a metaroom, each with a space before it.  Use -1 for the rooms of "
+     "the whole world."},
     {25, "RLOC", "i", "room_id", Map,
      "Returns a string with the location of a room.  It holds xLeft xRight yLeftCeiling yRightCeiling yLeftFloor "
      "yRightFloor, in the order in which @#ADDR@ takes them."},
@@ -106,17 +107,18 @@ constexpr CommandDescription words[] = {
      "This returns the voice name for the @#TARG@ agent. (Unless it has been serialised in :( In which case it returns "
      "\"Lozenged\" if the agent had a voice before the save, or \"\" as normal if the agent can't speak.)"},
     {34, "RTIF", "is", "real_time format", Time,
-     "Converts a real world time, as returned by @#RTIM@ or @#HIST RTIM@, into a string for display, in the local time "
-     "and language.  The format can hold any text, and these codes:<br>%a %A - abbreviated, full weekday name<br>%b %B "
-     "- abbreviated, full month name<br>%c - date and time as usual here<br>%d - day of month (01 - 31)<br>%H %I - "
-     "hour in 24 hour (00 - 23), 12 hour format (01 - 12)<br>%j - day of year (001 - 366)<br>%m - month (01 - "
-     "12)<br>%M - minute (00 - 59)<br>%p - morning or afternoon, for the 12 hour clock<br>%S - second (00 - 59)<br>%U "
-     "%W - week of year, with Sunday or Monday as the first day of the week (00 - 53)<br>%w - weekday (0 - 6, Sunday "
-     "is 0)<br>%x %X - date, time as usual here<br>%y %Y - year without, with century<br>%z %Z - time zone<br>%% - "
-     "percent sign<p>A # after the percent sign changes how some of them are written."},
+     "Converts a real world time, as returned by @#RTIM@ or @#HIST RTIM@, into a string for display, in the local "
+     "time, and in the language of LanguageCLibrary in user.cfg.  The format can hold any text, and these codes:<br>%a "
+     "%A - abbreviated, full weekday name<br>%b %B - abbreviated, full month name<br>%c - date and time as usual "
+     "here<br>%d - day of month (01 - 31)<br>%H %I - hour in 24 hour (00 - 23), 12 hour format (01 - 12)<br>%j - day "
+     "of year (001 - 366)<br>%m - month (01 - 12)<br>%M - minute (00 - 59)<br>%p - morning or afternoon, for the 12 "
+     "hour clock<br>%S - second (00 - 59)<br>%U %W - week of year, with Sunday or Monday as the first day of the week "
+     "(00 - 53)<br>%w - weekday (0 - 6, Sunday is 0)<br>%x %X - date, time as usual here<br>%y %Y - year without, with "
+     "century<br>%z %Z - time zone<br>%% - percent sign<p>A # after the percent sign changes how some of them are "
+     "written."},
     {35, "INNL", "", "", Files,
      "Reads a line of text from the input stream.  Use @#FILE IOPE@ to set the stream, and @#INOK@ to see whether "
-     "anything could be read."},
+     "anything could be read.  It is an error if no stream has been set."},
     {36, "GAMN", "s", "previous", Variables,
      "Returns the name of the next @#GAME@ variable after the given one.  Start with an empty string to get the first; "
      "after the last name you get an empty string again.  See also @#EAMN@ and @#NAMN@."},
@@ -139,8 +141,10 @@ constexpr CommandDescription words[] = {
      "Returns the type of the display engine, followed by the loaded modules in brackets.  You can parse this string "
      "to find out whether a module is there."},
     {45, "LIMB", "iiiii", "body_part genus gender age variant", Quillarks,
-     "Returns the name of the image file for a body part of a creature.  If there is no file for exactly these "
-     "numbers, you get one nearby that exists.  Useful for showing a creature that isn't in the world."},
+     "Returns the name of the image file for a body part of a creature.  The numbers of the body parts are those of "
+     "the @#WEAR@ command.  The variant is the last letter of the sprite file's name, 0 for a.  If there is no file "
+     "for exactly these numbers, you get one nearby that exists.  Useful for showing a creature that isn't in the "
+     "world."},
     {46, "SHDR", "", "", Agents,
      "Returns the name of the custom shader of the target, or of the current @#PART@ of a compound agent.  It is an "
      "empty string if there is none.  See the @#SHDR@ command.",

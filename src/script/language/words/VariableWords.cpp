@@ -16,10 +16,10 @@ constexpr CommandDescription words[] = {
      "integers, or floating point division otherwise."},
     {27, "MODV", "vi", "var mod", Variables,
      "Gives the remainder (or modulus) when a variable is divided by an integer, so var = var % mod.  Both values "
-     "should to be integers."},
+     "should be integers."},
     {28, "NEGV", "v", "var", Variables, "Reverse the sign of the given integer or float variable, so var = 0 - var."},
-    {29, "ANDV", "vi", "var value", Variables, "Peform a bitwise AND on an integer variable, so var = var & value."},
-    {30, "ORRV", "vi", "var value", Variables, "Peform a bitwise OR on an integer variable, so var = var | value."},
+    {29, "ANDV", "vi", "var value", Variables, "Perform a bitwise AND on an integer variable, so var = var & value."},
+    {30, "ORRV", "vi", "var value", Variables, "Perform a bitwise OR on an integer variable, so var = var | value."},
     {31, "SETV", "vd", "var value", Variables, "Stores an integer or float in a variable."},
     {47, "ABSV", "v", "var", Variables,
      "Makes a variable positive (its absolute value), so if var is negative var = 0 - var, otherwise var is left "
@@ -82,7 +82,7 @@ constexpr CommandDescription words[] = {
     {210, "REAF", "", "", Variables,
      "Reads the catalogue again, from both the main and the world's catalogue directory.  Use it after catalogue files "
      "were changed or installed, so that @#READ@ finds the new strings."},
-    {252, "NOTV", "v", "var", Variables, "Peform a bitwise NOT on an integer variable."},
+    {252, "NOTV", "v", "var", Variables, "Perform a bitwise NOT on an integer variable."},
     {257, "NAMN", "v", "previous", Variables,
      "Steps through the names of the @#NAME@ variables of @#TARG@, as @#GAMN@ does for @#GAME@ variables.  Start with "
      "an empty string in the variable.  Each call replaces it by the next name, and by an empty string after the last "

@@ -62,7 +62,7 @@ constexpr CommandDescription singleWords[] = {
      "the same difference as between @#MVxx@ and @#OVxx@."},
     {310, "ZURE", "s", "variable_name", Variables,
      "Very similar to @#GAME@ variables only they aren't saved or loaded with the world; they keep their value between "
-     "worlds for one session of the engine.  The E in ZURE stands for for Engine.  See the table of engine @#Zure "
+     "worlds for one session of the engine.  The E in ZURE stands for Engine.  See the table of engine @#Zure "
      "Variables@."},
 };
 

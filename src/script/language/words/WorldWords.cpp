@@ -17,7 +17,7 @@ constexpr CommandDescription words[] = {
     {50, "DELM", "i", "metaroom_id", Map,
      "Deletes a metaroom from the map.  It mustn't have any rooms left; remove them with @#DELR@ first.  See @#ADDM@."},
     {89, "MAPK", "", "", Map, "Resets the map to an empty one, without metarooms and rooms."},
-    {90, "DOOR", "iii", "room_id1 room_id2 permiability", Map,
+    {90, "DOOR", "iii", "room_id1 room_id2 permeability", Map,
      "Sets the permeability of the door between two rooms, from 0 to 100.  It is used both by CAs, which spread "
      "through the door, and for the motion of agents, which pass it if their @#PERM@ isn't higher.  With 0 the door is "
      "shut."},
@@ -26,19 +26,19 @@ constexpr CommandDescription words[] = {
      "the map can't become smaller than they need."},
     {99, "ADDB", "is", "metaroom_id background_file", Map,
      "Adds a background to a metaroom.  Use @#BKGD@ to show it, and @#BKDS@ to list what the metaroom has."},
-    {102, "PERM", "i", "permiability", Map,
+    {102, "PERM", "i", "permeability", Map,
      "Sets which room boundaries @#TARG@ can pass, from 1 to 100.  The lower the number, the more it passes: it gets "
      "through every @#DOOR@ whose permeability is at least as high.  @#ESEE@ uses the same number for what the agent "
      "can see through.  It is an error if the agent can't be where it is with the new number."},
     {106, "DMAP", "i", "debug_map", Map,
-     "Set to 1 to turn the debug map image on, 0 to turn it off.  It shows the lines of the rooms and of vehicle "
-     "cabins over the picture of the main camera."},
+     "Set to 1 to turn the debug map image on, 0 to turn it off.  It shows the lines of the rooms over the picture of "
+     "the main camera.  Shift+Insert shows the cabins of vehicles as well, see @#Debug Keys@."},
     {107, "RTYP", "ii", "room_id room_type", Map,
      "Sets the type of a room, from 0 to 255.  What the types mean is up to the game.  The @#RATE@ of each CA depends "
      "on the room type."},
     {108, "PROP", "iif", "room_id ca_index ca_value", Map,
      "Sets the level of a CA in a room.  There are 256 of these cellular automata, numbered from 0, for things such as "
-     "heat, light, nutrients and smells.  Levels run from 0 to 1."},
+     "heat, light, nutrients and smells.  Levels should run from 0 to 1, which isn't checked here."},
     {109, "RATE", "iifff", "room_type ca_index gain loss diffusion", Map,
      "Sets how a CA behaves in all rooms of one type.  Gain is how much the room absorbs from agents that @#EMIT@, "
      "loss is how much is lost to the atmosphere, and diffusion is how much spreads to adjacent rooms.  All three run "
@@ -61,14 +61,16 @@ constexpr CommandDescription words[] = {
     {172, "SAVE", "", "", World, "Saves the world at the start of the next tick."},
     {173, "LOAD", "s", "world_name", World,
      "Loads the world of that name at the start of the next tick.  If there is no such world yet, a new one is made "
-     "with the scripts in the bootstrap directory.  The current world isn't saved, see @#SAVE@."},
+     "with the scripts in the bootstrap directory.  The current world isn't saved, see @#SAVE@.<p>LOAD \"Startup\" "
+     "goes back to where the game begins, with its menu if it has one.  Don't use @#SAVE@ there: the game's start "
+     "script would never run again."},
     {175, "DELW", "s", "world_name", World,
      "Deletes the directory of the world with that name, with everything in it."},
     {178, "QUIT", "", "", World,
      "Quits the game at the start of the next tick, without saving the world.<p>Put sequences such as SAVE QUIT or "
      "SAVE LOAD \"menu\" into an @#INST@ section.  Otherwise the world can be saved between the two commands, and will "
      "then quit again each time it is loaded."},
-    {185, "LINK", "iii", "room1 room2 permiability", Map,
+    {185, "LINK", "iii", "room1 room2 permeability", Map,
      "Sets the permeability of the link between two rooms, from 0 to 100, and makes the link if it doesn't exist.  "
      "With 0 it is destroyed.  Links join rooms anywhere on the map, but only for CAs, not for agents.  See also "
      "@#DOOR@."},
@@ -81,7 +83,8 @@ constexpr CommandDescription words[] = {
      "those of @#TINT@.  Use @#TNTW@ to tint agents with it, and @#TNTC@ for creatures."},
     {207, "TNTW", "i", "index", World,
      "Tints @#TARG@, or the current @#PART@ of a compound agent, with the entry of the global tint table that was set "
-     "up with @#WTNT@.  Agents that share an entry also share its memory."},
+     "up with @#WTNT@.  Agents that share an entry also share its memory.  Has no effect on creatures: use @#TNTC@ for "
+     "them."},
     {209, "RGAM", "", "", World,
      "Reads those settings again that the engine takes from @#GAME@ variables at start-up, such as the length of a "
      "day.  Use it after you changed one.  See @#Game Variables@."},
