@@ -25,6 +25,7 @@ class BodyDrawings : public testing::Test {
         try {
             MadeFolder made(folder / "made", platform::GetProgramPath());
             MakeBodies(folder / "source", made);
+            made.PutInPlace();
             return "";
         } catch (const SourceError& error) {
             return error.what();

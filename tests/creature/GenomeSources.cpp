@@ -27,6 +27,7 @@ class GenomeSources : public testing::Test {
         try {
             MadeFolder made(folder / "made", platform::GetProgramPath());
             MakeGenomes(folder / "source", made);
+            made.PutInPlace();
             return "";
         } catch (const SourceError& error) {
             return error.what();

@@ -12,6 +12,7 @@ TEST(SceneSources, KeepTheirColoursOnTheWhole) {
     folder.Write("scenes/sky.pic", "gallery sky bmp\nsize 128 128\nframe\n  rect 0 0 128 128 fill 9bcde9\n");
     MadeFolder made(folder / "made", platform::GetProgramPath());
     MakePictures(folder / "scenes", "Backgrounds", made);
+    made.PutInPlace();
 
     int32_t width = 0, height = 0;
     const auto pixels = LoadBmpAsRgb565(folder / "made/Backgrounds/sky.bmp", width, height);
@@ -35,6 +36,7 @@ TEST(SceneSources, MakeABackgroundOfEachFrame) {
                  "frame like 0\n  recolour 0000ff ff0000\n");
     MadeFolder made(folder / "made", platform::GetProgramPath());
     MakePictures(folder / "scenes", "Backgrounds", made);
+    made.PutInPlace();
 
     int32_t width = 0, height = 0;
     EXPECT_EQ(LoadBmpAsRgb565(folder / "made/Backgrounds/sky.bmp", width, height)[0], 0x001F);

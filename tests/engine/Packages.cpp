@@ -79,6 +79,7 @@ TEST(GamePackages, AreFoundAtTheStartAndComeAlive) {
     LoadLanguage();
     MadeFolder made(game.GetDirectory(), platform::GetProgramPath());
     MakePackages(sources.Path(), made);
+    made.PutInPlace();
     game.Write("Bootstrap/000 Switcher/start.zlk", "setv game \"packages\" pray coun \"AGNT\"");
     game.Start();
     EXPECT_EQ(game.Run("outv game \"packages\""), "1");

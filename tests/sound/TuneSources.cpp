@@ -16,6 +16,7 @@ class TuneSources : public MusicTest {
         MadeFolder made(game / ".", platform::GetProgramPath());
         MakeSounds(game / "source/sounds", made);
         MakeMusic(game / "source/music", made);
+        made.PutInPlace();
     }
 };
 

@@ -60,7 +60,10 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"sprites/toad.pic", "gallery toad png", ":1: \"png\" is no format"},
         {"sprites/toad.pic", "gallery toad s16\nsize 8 8\nframe\npath fill 000000", ":4: a path needs points"},
         {"sprites/toad.pic", "gallery toad s16\nsize 8 1e9", ":2: \"1e9\" must be a whole number from 1 to 65535"},
-        {"sprites/toad.pic", "gallery dot s32\nsize 8 8\nframe", ": another source makes Images/dot.s32 already"},
+        {"sprites/toad.pic", "gallery dot s32\nsize 8 8\nframe",
+         ": " + (folder / "source/sprites/dot.pic") + " makes Images/dot.s32 already"},
+        {"body/toad.pic", "kind male z\nages 0 1\npart a\nside\npart a\nside", ":5: Images/a00z.c16 is made twice"},
+        {"sounds/toad.tune", "sound croak\n\nsound croak", ":3: Sounds/croak.wav is made twice"},
         {"scenes/toad.pic", "gallery toad blk\nsize 1000 640\nframe", ":3: the sides of a blk background must be"},
         {"sprites/a.font", "height 2\nletters A B\n", ":2: a number from 0 to 255 is missing"},
         {"sprites/a.font", "height 2\nletters 0 A B\n x. .o", ":3: \".o\" must be drawn with x for ink"},
@@ -87,6 +90,23 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         if (isNew) std::filesystem::remove(folder / ("source/" + file));
     }
     EXPECT_EQ(Make(), "");
+}
+
+// A game that runs would show one half of a change without the other.
+TEST_F(GameSources, ChangeTheGameOnlyWhenAllAreSound) {
+    folder.Write("source/scripts/pond/toad.zlk", "outs \"toad\"\n");
+    ASSERT_EQ(Make(), "");
+    std::filesystem::remove_all(folder / "source/scripts/pond");
+    folder.Write("source/scripts/frog.zlk", "outs \"frog\"\n");
+    folder.Write("source/sprites/frog.pic", "gallery frog");
+    EXPECT_THAT(Make(), HasSubstr("frog.pic:1"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "made/Bootstrap/frog.zlk"));
+    EXPECT_TRUE(std::filesystem::exists(folder / "made/Bootstrap/pond/toad.zlk"));
+
+    folder.Write("source/sprites/frog.pic", "gallery frog s16\nsize 8 8\nframe");
+    EXPECT_EQ(Make(), "");
+    EXPECT_EQ(folder.Read("made/Bootstrap/frog.zlk"), "outs \"frog\"\n");
+    EXPECT_FALSE(std::filesystem::exists(folder / "made/Bootstrap/pond"));
 }
 
 // A catalogue whose source has another name now says everything twice until the game is complete.

@@ -107,10 +107,11 @@ class BodyMaker {
         for (const Part& clothes : drawing.parts)
             if (clothes.clothes >= 0 && clothes.letters == part.letters) wardrobe[clothes.clothes].push_back(&clothes);
 
-        bool isNeeded = made.Needs(images + ".c16", {file});
-        isNeeded |= made.Needs(joints, {file});
-        if (age >= firstAgeInFullColour) isNeeded |= made.Needs(images + ".s32", {file});
-        for (const auto& [number, clothes] : wardrobe) isNeeded |= made.Needs(NameClothes(number, name), {file});
+        bool isNeeded = made.Needs(images + ".c16", {file}, part.line);
+        isNeeded |= made.Needs(joints, {file}, part.line);
+        if (age >= firstAgeInFullColour) isNeeded |= made.Needs(images + ".s32", {file}, part.line);
+        for (const auto& [number, clothes] : wardrobe)
+            isNeeded |= made.Needs(NameClothes(number, name), {file}, part.line);
         if (!isNeeded) return;
 
         Area area;
@@ -160,9 +161,8 @@ class BodyMaker {
     }
 
     void Write(const std::string& name, const std::vector<Picture>& pictures) {
-        fs::create_directories((made / name).parent_path());
-        if (!WriteGallery((made / name).string(), pictures)) throw SourceError(file, "cannot be written as " + name);
-        made.CountWritten();
+        if (!WriteGallery(made.GetPathForWriting(name).string(), pictures))
+            throw SourceError(file, "cannot be written as " + name);
     }
 
     const fs::path& file;

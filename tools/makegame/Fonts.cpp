@@ -153,9 +153,8 @@ void MakeFonts(const fs::path& folder, MadeFolder& made) {
     for (const fs::path& file : ListSources(folder, ".font")) {
         const std::string name = "Images/" + file.stem().string() + ".s16";
         if (!made.Needs(name, {file})) continue;
-        fs::create_directories((made / name).parent_path());
         const std::vector<Picture> pictures = FontReader(file).Read();
-        if (!WriteGallery((made / name).string(), pictures)) throw SourceError(file, "cannot be written as " + name);
-        made.CountWritten();
+        if (!WriteGallery(made.GetPathForWriting(name).string(), pictures))
+            throw SourceError(file, "cannot be written as " + name);
     }
 }

@@ -450,8 +450,8 @@ void MakeGenomes(const fs::path& folder, MadeFolder& made) {
         std::string bytes(genomeFileMark);
         for (const MadeGene& gene : genes) bytes += gene.header + gene.data;
         made.Write(name, bytes.append(genomeEndMark));
-        if (CanBeRead(made / name, genes)) continue;
-        fs::remove(made / name);
+        if (CanBeRead(made.GetPathForWriting(name), genes)) continue;
+        fs::remove(made.GetPathForWriting(name));
         throw SourceError(file, "the engine cannot read its genes back");
     }
 }

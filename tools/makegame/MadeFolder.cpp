@@ -14,36 +14,65 @@ constexpr const char* listName = "made-files.txt";
 
 }  // namespace
 
-MadeFolder::MadeFolder(Path folder, const Path& program) : folder(std::move(folder)) {
+MadeFolder::MadeFolder(Path folder, const Path& program)
+    : folder(std::move(folder)), unfinished(this->folder / ".unfinished") {
     programTime = fs::last_write_time(program);
     fs::create_directories(this->folder);
 }
 
-bool MadeFolder::Needs(const std::string& name, const std::vector<Path>& sources) {
-    if (!names.insert(name).second) throw SourceError(sources.front(), "another source makes " + name + " already");
+bool MadeFolder::Needs(const std::string& name, const std::vector<Path>& sources, int line) {
+    const auto [first, isNew] = sourcesByName.emplace(name, sources.front());
+    if (!isNew)
+        throw SourceError(sources.front(), line,
+                          first->second == sources.front() ? name + " is made twice"
+                                                           : first->second.string() + " makes " + name + " already");
     std::error_code missing;
-    const auto time = fs::last_write_time(folder / name, missing);
+    auto time = fs::last_write_time(unfinished / name, missing);
+    if (missing) time = fs::last_write_time(folder / name, missing);
     // The clock of files stands still for milliseconds: what has the same time may be newer.
     return missing || time < programTime ||
            std::ranges::any_of(sources, [&](const Path& source) { return fs::last_write_time(source) >= time; });
 }
 
 void MadeFolder::Write(const std::string& name, std::string_view bytes) {
-    const Path file = folder / name;
-    fs::create_directories(file.parent_path());
+    const Path file = GetPathForWriting(name);
     if (!platform::WriteWholeFile(file.string(), bytes, platform::Flush::Later))
         throw SourceError(file, "cannot be written");
-    names.insert(name);
-    ++writtenCount;
+    sourcesByName.emplace(name, Path());
 }
 
-void MadeFolder::Finish() {
+fs::path MadeFolder::GetPathForWriting(const std::string& name) const {
+    const Path file = unfinished / name;
+    fs::create_directories(file.parent_path());
+    return file;
+}
+
+size_t MadeFolder::PutInPlace() const {
+    size_t newCount = 0;
+    for (const auto& [name, source] : sourcesByName) {
+        if (!fs::exists(unfinished / name)) continue;
+        fs::create_directories((folder / name).parent_path());
+        fs::rename(unfinished / name, folder / name);
+        ++newCount;
+    }
+    // What is left was made from a source that has gone meanwhile.
+    fs::remove_all(unfinished);
+    return newCount;
+}
+
+void MadeFolder::RemoveOthers() const {
     const std::string list = (folder / listName).string();
     std::istringstream old(platform::ReadWholeFile(list).value_or(""));
     for (std::string name; std::getline(old, name);)
-        if (!names.contains(name)) fs::remove(folder / name);
+        if (!sourcesByName.contains(name)) Remove(name);
     std::string text;
-    for (const std::string& name : names) text += name + "\n";
+    for (const auto& [name, source] : sourcesByName) text += name + "\n";
     if (text != old.str() && !platform::WriteWholeFile(list, text, platform::Flush::Later))
         throw SourceError(list, "cannot be written");
+}
+
+// With the folders that nothing is left in.
+void MadeFolder::Remove(const std::string& name) const {
+    Path path = folder / name;
+    for (std::error_code isFull; path != folder && !isFull; path = path.parent_path()) fs::remove(path, isFull);
 }

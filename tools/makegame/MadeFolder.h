@@ -1,7 +1,7 @@
 #pragma once
 
 #include <filesystem>
-#include <set>
+#include <map>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -11,6 +11,10 @@
 
 // The folder that a game is made into. It knows which files are older than what they are made from, and keeps a list of
 // all that it holds, so that files whose sources are gone go too.
+//
+// New files wait in a folder of their own until all of them are there: a mistake in one source must not leave half a
+// new game, least of all under one that is running. What has been made by then is not made again when the mistake is
+// gone.
 class MadeFolder {
   public:
     using Path = std::filesystem::path;
@@ -18,22 +22,24 @@ class MadeFolder {
     // Files older than the program are made again as well: it may make them differently now.
     MadeFolder(Path folder, const Path& program);
 
-    // The file belongs to the game, and to one source only. True when it has to be written anew.
-    bool Needs(const std::string& name, const std::vector<Path>& sources);
+    // The file belongs to the game, and to one source only: the first one, and there to the line if it has one. True
+    // when it has to be written anew.
+    bool Needs(const std::string& name, const std::vector<Path>& sources, int line = 0);
     void Write(const std::string& name, std::string_view bytes);
-    // For files that are written by a writer of the engine.
-    void CountWritten() { ++writtenCount; }
+    // Where a writer of the engine puts the file.
+    Path GetPathForWriting(const std::string& name) const;
+    // Gives the number of new files.
+    size_t PutInPlace() const;
     // Removes what no source stands for any more, and writes the list.
-    void Finish();
-
-    Path operator/(const std::string& name) const { return folder / name; }
-    size_t GetWrittenCount() const { return writtenCount; }
+    void RemoveOthers() const;
 
   private:
+    void Remove(const std::string& name) const;
+
     Path folder;
+    Path unfinished;
     std::filesystem::file_time_type programTime;
-    std::set<std::string> names;
-    size_t writtenCount = 0;
+    std::map<std::string, Path> sourcesByName;
 };
 
 // What is wrong with a source, for its author to read: the file, and where known the line.
@@ -41,6 +47,8 @@ class SourceError : public std::runtime_error {
   public:
     SourceError(const std::filesystem::path& file, const std::string& text)
         : std::runtime_error(file.string() + ": " + platform::EnsureUtf8(text)) {}
+    // Line 0 is none.
     SourceError(const std::filesystem::path& file, int line, const std::string& text)
-        : std::runtime_error(file.string() + ":" + std::to_string(line) + ": " + platform::EnsureUtf8(text)) {}
+        : std::runtime_error(file.string() + (line > 0 ? ":" + std::to_string(line) : "") + ": " +
+                             platform::EnsureUtf8(text)) {}
 };

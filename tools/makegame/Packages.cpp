@@ -29,6 +29,7 @@ class Parts {
         for (const fs::path& file : ListSources(sources, ".catalogue"))
             made.Write(file.filename().string(), ReadCatalogue(file));
         for (const fs::path& file : ListSources(sources, ".pray")) made.Write(file.filename().string(), ReadText(file));
+        made.PutInPlace();
         // Packages name files without their folders.
         const std::vector<fs::path> all(fs::recursive_directory_iterator(folder), {});
         for (const fs::path& file : all)

@@ -110,15 +110,14 @@ void MakePicture(const fs::path& file, const std::string& target, MadeFolder& ma
         const std::string number = first > 0 ? std::to_string(first) : "";
         const std::string name = target + "/" + drawing.name + number + "." + drawing.format;
         if (!made.Needs(name, {file})) continue;
-        fs::create_directories((made / name).parent_path());
         std::vector<Picture> pictures;
         for (const Drawing::Frame& frame : std::span(drawing.frames).subspan(first, framesOfFile)) {
             Canvas canvas(frame.width, frame.height);
             PaintShapes(canvas, frame.shapes);
             pictures.push_back({canvas.GetPixels(), frame.width, frame.height});
         }
-        if (!WriteGallery((made / name).string(), pictures)) throw SourceError(file, "cannot be written as " + name);
-        made.CountWritten();
+        if (!WriteGallery(made.GetPathForWriting(name).string(), pictures))
+            throw SourceError(file, "cannot be written as " + name);
     }
 }
 

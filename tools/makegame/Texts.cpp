@@ -226,6 +226,7 @@ size_t MakeGame(const fs::path& source, const fs::path& target) {
     MakeMusic(source / "music", made);
     MakeGenomes(source / "genetics", made);
     MakePackages(source / "packages", made);
-    made.Finish();
-    return made.GetWrittenCount();
+    const size_t newCount = made.PutInPlace();
+    made.RemoveOthers();
+    return newCount;
 }

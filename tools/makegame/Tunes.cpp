@@ -116,12 +116,13 @@ struct Tune {
         return true;
     }
     MadeSound Finish() {
-        if (isSong) return {name + ".mid", song.MakeFile()};
+        if (isSong) return {name + ".mid", song.MakeFile(), line};
         if (loopLength > 0) CloseLoop(samples, loopLength);
-        return {name + ".wav", MakeWave(samples)};
+        return {name + ".wav", MakeWave(samples), line};
     }
 
     std::string name;
+    int line = 0;
     bool isSong = false;
     std::vector<double> samples;
     size_t loopLength = 0;
@@ -156,6 +157,7 @@ std::vector<MadeSound> ReadTunes(const fs::path& file) {
             if (word == "sound" || word == "midi") {
                 if (tune) sounds.push_back(tune->Finish());
                 tune = BeginTune(word, words);
+                tune->line = number;
             } else if (!tune || !tune->ReadLine(word, words)) {
                 throw std::invalid_argument("\"" + word + "\" is no sound, and no line of one");
             }
@@ -173,6 +175,6 @@ void MakeSounds(const fs::path& sounds, MadeFolder& made) {
     for (const fs::path& file : ListSources(sounds, ".tune"))
         for (const MadeSound& sound : ReadTunes(file)) {
             const std::string name = "Sounds/" + sound.fileName;
-            if (made.Needs(name, {file})) made.Write(name, sound.bytes);
+            if (made.Needs(name, {file}, sound.line)) made.Write(name, sound.bytes);
         }
 }

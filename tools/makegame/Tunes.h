@@ -7,6 +7,7 @@
 struct MadeSound {
     std::string fileName;  // with its extension
     std::string bytes;
+    int line;  // where it begins in its source
 };
 
 // Sounds as text:

@@ -11,7 +11,7 @@ constexpr CommandDescription newCommands[] = {
      "the nearer the camera."},
     {1, "COMP", "iiisiii", "family genus species sprite_file image_count first_image plane", Compounds,
      "Create a new compound agent. The sprite file is for the first part, which is made automatically.  Similarly, "
-     "image_count and first_image are for that first part.  The plane is the absolute plane of part 1 - the planes of "
+     "image_count and first_image are for that first part.  The plane is the absolute plane of part 0 - the planes of "
      "other parts are relative to the first part."},
     {2, "VHCL", "iiisiii", "family genus species sprite_file image_count first_image plane", Vehicles,
      "Create a new vehicle.  Parameters are the same as @#NEW: COMP@."},
