@@ -17,6 +17,13 @@ class CatalogueTextError : public Catalogue::Err {
         const size_t start = text.find(": ", text.find("CLE")) + 2;
         return text.substr(start, text.find(" (", start) - start);
     }
+    // What the message is about; empty when it is about no tag.
+    std::string GetTag() const {
+        const std::string text = what(), mark = " (tag ";
+        const size_t start = text.find(mark);
+        if (start == std::string::npos) return "";
+        return text.substr(start + mark.size(), text.find(" in \"", start) - start - mark.size());
+    }
 
   private:
     int32_t line;

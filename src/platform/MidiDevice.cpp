@@ -139,4 +139,18 @@ void MidiDevice::Close() {
     song.reset();
 }
 
+bool HasInstrumentsFor(std::string midiFile) {
+    if (!LoadInstruments()) return false;
+    midi* const notes = WildMidi_OpenBuffer(reinterpret_cast<uint8_t*>(midiFile.data()), uint32_t(midiFile.size()));
+    if (!notes) return false;
+    std::array<int8_t, 4096 * bytesPerFrame> block;
+    bool isHeard = false;
+    for (int size = 1; size > 0 && !isHeard;) {
+        size = WildMidi_GetOutput(notes, block.data(), block.size());
+        isHeard = std::any_of(block.begin(), block.begin() + std::max(size, 0), [](int8_t byte) { return byte != 0; });
+    }
+    WildMidi_Close(notes);
+    return isHeard;
+}
+
 }  // namespace platform

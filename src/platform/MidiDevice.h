@@ -30,4 +30,7 @@ class MidiDevice {
     float gain = 1;
 };
 
+// Whether the installed instruments make any sound of a MIDI file: they need not be complete. False without any.
+bool HasInstrumentsFor(std::string midiFile);
+
 }  // namespace platform

@@ -31,6 +31,14 @@ bool WaitUntil(const std::function<bool()>& condition) {
 
 }  // namespace
 
+TEST(MidiDevice, KnowsWhetherASongIsHeard) {
+    EXPECT_TRUE(HasInstrumentsFor(MakeSong()));
+    std::string silence = MakeSong();
+    silence.replace(silence.find("\x3C\x60"), 2, std::string("\x3C\0", 2));
+    EXPECT_FALSE(HasInstrumentsFor(silence));
+    EXPECT_FALSE(HasInstrumentsFor("no music at all"));
+}
+
 TEST(MidiDevice, PlaysToTheEndAndAgain) {
     const TestFolder folder;
     folder.Write("Song.mid", MakeSong());

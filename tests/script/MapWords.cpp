@@ -154,7 +154,7 @@ TEST_F(MapWordsOfAgents, MeasureAcrossTheSeam) {
 
 TEST_F(MapWordsOfAgents, JoinTheEdgesOfAMetaRoom) {
     Check({{"wrap 5 1", "[WRAP: invalid metaroom id]"},
-           {"wrap 0 1", "[WRAP: background pixel width must exactly match metaroom width]"},
+           {"wrap 0 1", "[There is no background \"sky\"]"},
            {"outv addm 1000 0 127 500 \"sky\" wrap 1 1", "1[WRAP: metaroom is narrower than one background tile]"},
            {"outv addm 1500 0 128 500 \"\" wrap 2 1 wrap 2 0", "2[WRAP: metaroom has no current background]"}});
     std::filesystem::create_directory("Backgrounds");
@@ -163,8 +163,11 @@ TEST_F(MapWordsOfAgents, JoinTheEdgesOfAMetaRoom) {
                MakeBackgroundFile(
                    0, 8, 1, std::vector<SpriteImage>(8, MakePlainImage(128, std::vector<uint16_t>(128 * 128, 1)))));
     ASSERT_EQ(RunThrough("wrap 0 1 outv wrap 0 wrap 0 1"), "1");
-    EXPECT_EQ(RunThrough("addb 0 \"sea\" bkgd 0 \"sea\" 0"),
-              "[BKGD: background width does not match the wrapping metaroom]");
+    EXPECT_EQ(RunThrough("bkgd 0 \"sea\" 0"), Fail(RunError::NoBackground));
+    EXPECT_EQ(RunThrough("addb 0 \"sea\" bkgd 0 \"sea\" 0"), "[There is no background \"sea\"]");
+    game.Write("Backgrounds/sea.blk",
+               MakeBackgroundFile(0, 1, 1, {MakePlainImage(128, std::vector<uint16_t>(128 * 128, 1))}));
+    EXPECT_EQ(RunThrough("bkgd 0 \"sea\" 0"), "[BKGD: background width does not match the wrapping metaroom]");
     // Nobody may be left in the wall.
     agent.SetWidth(20);
     agent.MoveTo({985, 150});

@@ -8,6 +8,7 @@
 #include "tools/makegame/Sources.h"
 
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -56,7 +57,8 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"scripts/a/toad.zlk", "rscr\nendm\nscrp 2 5 2 1\nendm", ":3: nothing can follow the script for the removal"},
         {"catalogue/toad.catalogue", "TAG \"a\"\nARRAY \"b\" 2\n\"c\"\n", ":2: Number of strings doesn't match"},
         {"catalogue/toad.catalogue", "TAG \"a\"\n\"open\n\"b\"\n", ":2: Error parsing file"},
-        {"catalogue/toad.catalogue", "\nTAG \"Agent Categories\"\n", ":2: Tag identifier clash"},
+        {"catalogue/toad.catalogue", "\nTAG \"Agent Categories\"\n",
+         ":2: Tag identifier clash: \"Agent Categories\" stands in " + (folder / "source/catalogue/least.catalogue")},
         {"sprites/toad.pic", "gallery toad png", ":1: \"png\" is no format"},
         {"sprites/toad.pic", "gallery toad s16\nsize 8 8\nframe\npath fill 000000", ":4: a path needs points"},
         {"sprites/toad.pic", "gallery toad s16\nsize 8 1e9", ":2: \"1e9\" must be a whole number from 1 to 65535"},
@@ -72,11 +74,25 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"sounds/toad.tune", "midi song\n note 60 over x", ":2: a number of beats"},
         {"music/none.music", "Track(T) {\n Wave(high) }", ":2: \"Wave\" does not belong here"},
         {"music/none.music", "Track(T) {\n LoopLayer(A) {\n Wave(high) }\n}", ":3: no file beside it has the sound"},
+        {"music/none.music", "Track(Frühling) {", ":1: \"ü\" stands where a"},
         {"genetics/toad.genome", "include frog\n", ":1: there is no frog.genome beside it"},
         {"packages/toad.pray", "\"en\"\ngroup AGNT \"Toad\"\n\"Agent Type\" zero\n", ":3: The only valid symbol"},
         {"packages/toad.catalogue", "\nARRAY \"a\" 2 \"b\"", ":2: Number of strings doesn't match"},
         {"catalogue/toad.catalogue", "TAG \"a\"\n\"Kröte → Teich\"\n", ":2: the game has no letter \"→\""},
         {"scripts/a/toad.zlk", "outs \"Kröte\"\nhüpf", ":2: A command was expected (at \"hüpf\")"},
+        {"packages/toad.pray", "\"en\"\n", ": nothing is in this package"},
+        {"packages/toad.pray",
+         "\"en\" group AGNT \"A\" \"Agent Type\" 0 \"Dependency Count\" 0\n\"Script Count\" 2\n\"Script 1\" \"\"",
+         ":2: \"Script Count\" is 2, but there is no \"Script 2\""},
+        {"packages/toad.pray",
+         "\"en\" group AGNT \"A\" \"Agent Type\" 0 \"Script Count\" 0\n\"Dependency Count\" 0 \"Dependency 1\" "
+         "\"a.s16\"",
+         ":2: \"Dependency Count\" is 0, but there is \"Dependency 1\" too"},
+        {"packages/toad.pray",
+         "\"en\" group AGNT \"A\" \"Agent Type\" 0 \"Script Count\" 0 \"Dependency Count\" 1 \"Dependency 1\" "
+         "\"a.s16\"\n"
+         "\"Dependency Category 1\" 8",
+         ":2: 8 is no category of files"},
         {"packages/toad.pray", "\"en\"\nbundle", ":2: Expecting group or inline."},
         {"packages/toad.pray", "\"en\"\ninline FILE \"a.s16\"\n\"a.s16\"", ":3: Oh dear, couldn't open the file a.s16"},
     };
@@ -122,6 +138,21 @@ TEST_F(GameSources, NameWhatNoGameStartsWithout) {
     EXPECT_THAT(Make(), HasSubstr("\"World Friendly Name\""));
     std::filesystem::remove(folder / "source/user.cfg");
     EXPECT_EQ(Make(), "user.cfg: cannot be read");
+}
+
+// The game is made all the same.
+TEST_F(GameSources, TellWhatPlayersWouldMiss) {
+    const std::string words = "TAG \"toad\" \"toad\" \"frog\"\nTAG \"pond\" \"pond\"\n";
+    folder.Write("source/catalogue/toad.catalogue", words);
+    folder.Write("source/catalogue/toad-de.catalogue", "TAG \"toad\" \"Kröte\"\nTAG \"pond\" \"Teich\"\n");
+    folder.Write("source/genetics/toad.genome", "genus 0\n");
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(Make(), "");
+    const std::string said = testing::internal::GetCapturedStderr();
+    EXPECT_THAT(said, HasSubstr("toad-de.catalogue: \"toad\" is not complete, as it is in toad.catalogue"));
+    EXPECT_THAT(said, Not(HasSubstr("pond")));
+    EXPECT_THAT(said, HasSubstr("\n  Brain Parameters\n"));
+    EXPECT_THAT(said, HasSubstr("\n  Default Tovi Speak\n"));
 }
 
 TEST_F(GameSources, SpeakInTheLettersOfTheGame) {

@@ -1,8 +1,11 @@
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
+#include <set>
 #include <sstream>
 #include <stdexcept>
 
+#include "app/assets/NeededTexts.h"
 #include "common/Catalogue.h"
 #include "creature/genome/Genome.h"
 #include "tools/makegame/BrainRule.h"
@@ -437,6 +440,21 @@ void CheckCategories(const std::vector<GenomeLine>& lines) {
 }
 
 }  // namespace
+
+void ReportMissingTexts(const fs::path& folder) {
+    std::set<std::string_view> missing;
+    for (const fs::path& file : ListSources(folder, ".genome")) {
+        std::vector<fs::path> files;
+        for (GenomeLine line : ReadLines(file, files)) {
+            if (line.GetKeyword() != "genus") continue;
+            for (const std::string_view tag : ListTextsOfCreatures(1 + line.TakeNumber(0, 3)))
+                if (!theCatalogue.HasTag(tag)) missing.insert(tag);
+        }
+    }
+    if (missing.empty()) return;
+    std::fprintf(stderr, "%s: creatures cannot live yet, the catalogue lacks these texts:\n", folder.c_str());
+    for (const std::string_view tag : missing) std::fprintf(stderr, "  %.*s\n", int(tag.size()), tag.data());
+}
 
 void MakeGenomes(const fs::path& folder, MadeFolder& made) {
     for (const fs::path& file : ListSources(folder, ".genome")) {

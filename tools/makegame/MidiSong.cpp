@@ -44,7 +44,9 @@ bool MidiSong::ReadLine(const std::string& word, std::istringstream& words) {
     if (word == "tempo") {
         events.push_back({now, "\xFF\x51\x03" + WriteNumber(60'000'000 / ReadNumber(words, 10, 1000), 3)});
     } else if (word == "instrument") {
-        events.push_back({now, std::string{char(0xC0), char(ReadNumber(words, 1, 128) - 1)}});
+        const int instrument = ReadNumber(words, 1, 128);
+        instruments.insert(instrument);
+        events.push_back({now, std::string{char(0xC0), char(instrument - 1)}});
     } else if (word == "note") {
         const char note = char(ReadNumber(words, 0, 127));
         double from = 0, length = 1;

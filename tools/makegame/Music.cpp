@@ -46,7 +46,7 @@ void MakeMusic(const fs::path& folder, MadeFolder& made) {
 
     std::vector<MadeSound> sounds;
     for (const fs::path& file : tunes) std::ranges::move(ReadTunes(file), std::back_inserter(sounds));
-    const std::string script = MusicFile::WithFullLineEnds(ReadSource(scripts[0]));
+    const std::string script = MusicFile::WithFullLineEnds(ReadText(scripts[0]));
     std::vector<std::string> waves;
     for (const std::string& wave : FindWaves(scripts[0], script)) {
         const auto sound = std::ranges::find_if(

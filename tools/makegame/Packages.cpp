@@ -3,7 +3,9 @@
 #include <iterator>
 #include <regex>
 
+#include "app/assets/AgentDependencies.h"
 #include "common/pray/PrayBuilder.h"
+#include "common/pray/PrayManager.h"
 #include "platform/Process.h"
 #include "tools/makegame/BodyDrawing.h"
 #include "tools/makegame/MadeFolder.h"
@@ -57,12 +59,64 @@ class Parts {
     fs::path folder;
 };
 
+// What is wrong with the list, as in "Script Count" and "Script 1"; empty when nothing is. Else the tag to look at,
+// too.
+std::string FindFaultOfList(const StringIntGroup& agent, const std::string& item, std::string& tag) {
+    tag = item + " Count";
+    int32_t count = 0;
+    if (!agent.GetInteger(tag, count)) return "\"" + tag + "\" is missing";
+    for (int32_t i = 1; i <= count; ++i)
+        if (const std::string name = item + " " + std::to_string(i); !agent.stringTags.contains(name))
+            return "\"" + tag + "\" is " + std::to_string(count) + ", but there is no \"" + name + "\"";
+    if (const std::string name = item + " " + std::to_string(count + 1); agent.stringTags.contains(name))
+        return "\"" + tag + "\" is " + std::to_string(count) + ", but there is \"" + name + "\" too";
+    return "";
+}
+
+std::string FindFaultOfAgent(const StringIntGroup& agent, std::string& tag) {
+    for (const char* const item : {"Script", "Dependency"})
+        if (const std::string fault = FindFaultOfList(agent, item, tag); !fault.empty()) return fault;
+    int32_t count = 0;
+    agent.GetInteger("Dependency Count", count);
+    for (int32_t i = 1; i <= count; ++i) {
+        tag = "Dependency Category " + std::to_string(i);
+        int32_t category = -1;
+        if (!agent.GetInteger(tag, category)) return "\"" + tag + "\" is missing";
+        if (GetDependencyDirectory(category) == NoDirectory)
+            return std::to_string(category) + " is no category of files: FILE EXST in the manual has them";
+    }
+    return "";
+}
+
+// Only players would meet these mistakes.
+void CheckAgents(const fs::path& source, const fs::path& package) {
+    PrayManager packages;
+    packages.resourceDirectories = {package.parent_path().string()};
+    packages.SetFileExtensions({package.extension().string().substr(1)});
+    packages.Refresh();
+    const std::string text = ReadText(source);
+    for (const std::string_view name : packages.GetChunkNamesOfType("AGNT")) {
+        const StringIntGroup agent = packages.GetTags(name);
+        std::string tag;
+        const std::string fault = agent.integerTags.contains("Agent Type") ? FindFaultOfAgent(agent, tag) : "";
+        if (fault.empty()) continue;
+        const size_t start = text.find("\"" + std::string(name) + "\"");
+        const size_t place = text.find("\"" + tag + "\"", start);
+        const auto end = text.begin() + ptrdiff_t(std::min(place == std::string::npos ? start : place, text.size()));
+        throw SourceError(source, 1 + int(std::count(text.begin(), end, '\n')), fault);
+    }
+}
+
 std::string CompilePackage(const fs::path& source, const fs::path& parts) {
-    const std::string package = (parts / source.stem()).string() + ".agents";
-    const PRAYBuilder builder((parts / source.filename()).string(), package, parts.string());
+    // In a folder of its own: others may hold agents of the same name.
+    const fs::path package = parts / source.stem() / source.stem().concat(".agents");
+    fs::create_directories(package.parent_path());
+    const PRAYBuilder builder((parts / source.filename()).string(), package.string(), parts.string());
     // It counts lines in its own way.
     static const std::regex place(" ?(Error )?on line [0-9]+\\.? ?|\n");
     if (!builder.succeeded) throw SourceError(source, builder.line, std::regex_replace(builder.problem, place, " "));
+    if (!fs::exists(package)) throw SourceError(source, "nothing is in this package: no \"group\", and no \"inline\"");
+    CheckAgents(source, package);
     return ReadSource(package);
 }
 

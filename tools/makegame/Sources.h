@@ -41,6 +41,8 @@ constexpr const char* packageSources[] = {".pray", ".zlk",    ".catalogue", ".pi
 void MakePackages(const std::filesystem::path& packages, MadeFolder& made);
 // Genes, one a line (see Genomes.cpp), become genetics files.
 void MakeGenomes(const std::filesystem::path& genomes, MadeFolder& made);
+// Says which texts theCatalogue lacks for the creatures of these genomes, all at once.
+void ReportMissingTexts(const std::filesystem::path& genomes);
 
 // The whole content of a file.
 std::string ReadSource(const std::filesystem::path& file);

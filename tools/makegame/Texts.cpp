@@ -1,5 +1,8 @@
 #include <algorithm>
+#include <cstdio>
+#include <regex>
 #include <set>
+#include <span>
 #include <sstream>
 #include <vector>
 
@@ -66,14 +69,43 @@ void CheckHeadings(const fs::path& file, const std::string& text) {
     }
 }
 
-std::string AddCatalogue(const fs::path& file, Catalogue& catalogue) {
+// The others are files that the catalogue holds already: each tag stands in one of them.
+std::string AddCatalogue(const fs::path& file, Catalogue& catalogue, std::span<const std::string> others = {}) {
     std::string text = ReadText(file);
     try {
         catalogue.ReadText(text, file.string());
     } catch (const CatalogueTextError& error) {
-        throw SourceError(file, error.GetLine(), error.GetProblem());
+        const std::string tag = error.GetTag();
+        const auto other = std::ranges::find_if(others, [&tag](const std::string& candidate) {
+            Catalogue alone;
+            AddCatalogue(candidate, alone);
+            return alone.HasTag(tag);
+        });
+        throw SourceError(file, error.GetLine(),
+                          error.GetProblem() + (tag.empty() ? "" : ": \"" + tag + "\"") +
+                              (other == others.end() ? "" : " stands in " + *other + " already"));
     }
     return text;
+}
+
+// Who plays in another language gets "words-de.catalogue" in place of "words.catalogue": what it lacks is missing then.
+void ReportMissingTranslations(const std::vector<fs::path>& files) {
+    static const std::regex translated("(.+)-[a-z]{2}(-[A-Z]{2})?");
+    for (const fs::path& file : files) {
+        std::smatch parts;
+        const std::string stem = file.stem().string();
+        const fs::path first = std::regex_match(stem, parts, translated)
+                                   ? file.parent_path() / (parts[1].str() + ".catalogue")
+                                   : fs::path();
+        if (std::ranges::find(files, first) == files.end()) continue;
+        Catalogue own, complete;
+        AddCatalogue(file, own);
+        AddCatalogue(first, complete);
+        for (const std::string_view tag : complete.FindTags(""))
+            if (!own.HasTag(tag) || own.GetCount(tag) < complete.GetCount(tag))
+                std::fprintf(stderr, "%s: \"%.*s\" is not complete, as it is in %s\n", file.c_str(), int(tag.size()),
+                             tag.data(), first.filename().c_str());
+    }
 }
 
 }  // namespace
@@ -159,7 +191,8 @@ void MakeSettings(const fs::path& game, MadeFolder& made) {
 
 void MakeCatalogues(const fs::path& folder, MadeFolder& made) {
     std::set<fs::path> folders;
-    for (const fs::path& file : ListSources(folder, ".catalogue")) {
+    const std::vector<fs::path> sources = ListSources(folder, ".catalogue");
+    for (const fs::path& file : sources) {
         const std::string text = ReadCatalogue(file);
         folders.insert(file.parent_path());
         const std::string name = "Catalogue/" + file.filename().string();
@@ -170,11 +203,12 @@ void MakeCatalogues(const fs::path& folder, MadeFolder& made) {
     for (const fs::path& place : folders) ListLocalisedFiles(place.string(), "en", "*.catalogue", files);
     std::ranges::sort(files);
     theCatalogue.Clear();
-    for (const std::string& file : files) AddCatalogue(file, theCatalogue);
+    for (size_t i = 0; i < files.size(); ++i) AddCatalogue(files[i], theCatalogue, std::span(files).first(i));
     for (const char* const tag : neededTags)
         if (!theCatalogue.HasTag(tag))
             throw SourceError(folder, "no game starts without the tag \"" + std::string(tag) +
                                           "\": see the catalogues of games/least");
+    ReportMissingTranslations(sources);
 }
 
 void MakeScripts(const fs::path& folder, MadeFolder& made) {
@@ -224,6 +258,7 @@ size_t MakeGame(const fs::path& source, const fs::path& target) {
     MakeShaders(source / "shaders", made);
     MakeSounds(source / "sounds", made);
     MakeMusic(source / "music", made);
+    ReportMissingTexts(source / "genetics");
     MakeGenomes(source / "genetics", made);
     MakePackages(source / "packages", made);
     const size_t newCount = made.PutInPlace();

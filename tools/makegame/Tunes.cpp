@@ -1,9 +1,11 @@
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <optional>
 #include <sstream>
 #include <vector>
 
+#include "platform/MidiDevice.h"
 #include "tools/makegame/MadeFolder.h"
 #include "tools/makegame/MidiSong.h"
 #include "tools/makegame/Sine.h"
@@ -116,7 +118,7 @@ struct Tune {
         return true;
     }
     MadeSound Finish() {
-        if (isSong) return {name + ".mid", song.MakeFile(), line};
+        if (isSong) return {name + ".mid", song.MakeFile(), line, song.GetInstruments()};
         if (loopLength > 0) CloseLoop(samples, loopLength);
         return {name + ".wav", MakeWave(samples), line};
     }
@@ -139,6 +141,14 @@ Tune BeginTune(const std::string& kind, std::istringstream& words) {
         throw std::invalid_argument("only \"loop\" and its length in milliseconds can follow a name");
     tune.loopLength = size_t(lengthMs) * samplesPerSecond / 1000;
     return tune;
+}
+
+bool IsHeard(int instrument) {
+    MidiSong song;
+    std::istringstream number(std::to_string(instrument)), note("60");
+    song.ReadLine("instrument", number);
+    song.ReadLine("note", note);
+    return platform::HasInstrumentsFor(song.MakeFile());
 }
 
 }  // namespace
@@ -175,6 +185,11 @@ void MakeSounds(const fs::path& sounds, MadeFolder& made) {
     for (const fs::path& file : ListSources(sounds, ".tune"))
         for (const MadeSound& sound : ReadTunes(file)) {
             const std::string name = "Sounds/" + sound.fileName;
-            if (made.Needs(name, {file}, sound.line)) made.Write(name, sound.bytes);
+            if (!made.Needs(name, {file}, sound.line)) continue;
+            made.Write(name, sound.bytes);
+            for (const int instrument : sound.instruments)
+                if (!IsHeard(instrument))
+                    std::fprintf(stderr, "%s:%d: instrument %d is silent, the installed sounds do not have it\n",
+                                 file.c_str(), sound.line, instrument);
         }
 }

@@ -1,13 +1,15 @@
 #pragma once
 
 #include <filesystem>
+#include <set>
 #include <string>
 #include <vector>
 
 struct MadeSound {
     std::string fileName;  // with its extension
     std::string bytes;
-    int line;  // where it begins in its source
+    int line;                        // where it begins in its source
+    std::set<int> instruments = {};  // of a song
 };
 
 // Sounds as text:

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "creature/language/LinguisticFaculty.h"
+
 // Those that end with a blank stand for all tags that begin so.
 static constexpr std::string_view neededTags[] = {
     // Messages
@@ -27,4 +29,14 @@ bool IsNeededByProgram(std::string_view tag) {
     return std::ranges::any_of(neededTags, [tag](std::string_view needed) {
         return needed.ends_with(' ') ? tag.starts_with(needed) : tag == needed;
     });
+}
+
+std::vector<std::string_view> ListTextsOfCreatures(int32_t genus) {
+    return {"Bad Action Script",      "Good Action Script",
+            "Brain Parameters",       "Migration Parameters",
+            "Creature Reach",         "Moniker Friendly Names",
+            "drive_chemical_numbers", "Creature Actions",
+            "Creature Drives",        "Learnt Nice Drives",
+            "Learnt Personals",       "Learnt Qualifiers",
+            "Learnt Specials",        LinguisticFaculty::GetBabbleTag(genus)};
 }

@@ -1,7 +1,12 @@
 #pragma once
 
+#include <cstdint>
 #include <string_view>
+#include <vector>
 
 // Does the program itself ask for the texts of this tag? Without them it does not start, stops at the next creature, or
 // lets packages bring what it would refuse. All other texts are for scripts.
 bool IsNeededByProgram(std::string_view tag);
+
+// Those without which no creature of the genus is born, thinks and learns to speak.
+std::vector<std::string_view> ListTextsOfCreatures(int32_t genus);

@@ -23,17 +23,17 @@ const RegisterPersistent<LinguisticFaculty> registration("LinguisticFaculty");
 // As commands to learn a word name them.
 constexpr std::string_view typeNames[] = {"verb", "noun", "drive", "special", "qualifier", "personal", "nice_drive"};
 
-const char* GetBabbleTag(int32_t genus) {
-    constexpr const char* tags[] = {"Default Tovi Speak", "Default Marrok Speak", "Default Rusko Speak",
-                                    "Default Olym Speak"};
-    return genus >= 1 && genus <= int32_t(std::size(tags)) ? tags[genus - 1] : "Default Speak";
-}
-
 }  // namespace
 
 LinguisticFaculty::LinguisticFaculty() {
     const int32_t counts[] = {AgentCategories::DecisionCount, theAgentCategories.GetCount(), 20, 12, 5, 1, 20};
     for (size_t type = 0; type < vocabulary.size(); ++type) vocabulary[type].resize(size_t(counts[type]));
+}
+
+const char* LinguisticFaculty::GetBabbleTag(int32_t genus) {
+    constexpr const char* tags[] = {"Default Tovi Speak", "Default Marrok Speak", "Default Rusko Speak",
+                                    "Default Olym Speak"};
+    return genus >= 1 && genus <= int32_t(std::size(tags)) ? tags[genus - 1] : "Default Speak";
 }
 
 void LinguisticFaculty::Init() {

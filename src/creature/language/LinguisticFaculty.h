@@ -70,6 +70,8 @@ class LinguisticFaculty : public Faculty {
     // Drive -1 for the strongest.
     void SayNeed(int32_t drive, int32_t delay, bool flag);
     void SayOpinion(const AgentHandle& about, int32_t delay, bool flag);
+    // The catalogue's tag with the words that creatures of a genus say before they have learnt any.
+    static const char* GetBabbleTag(int32_t genus);
     // The order of words in the catalogue's language, and back.
     static std::string LocaliseSyntax(const std::string& pattern);
     static std::string DelocaliseSyntax(const std::string& pattern);

@@ -17,7 +17,7 @@ void ChangeGallery(Agent& agent, const std::string& name, int32_t firstImage, in
     if (file.Exists())
         agent.SetGallery(file, firstImage, part);
     else
-        ShowCatalogueError("display_engine", 1, "AgentHandlers::Command_GALL", file.GetFullPath());
+        ShowCatalogueError("display_engine", 2, "AgentHandlers::Command_GALL", file.GetFullPath());
 }
 
 void Command_GALL(ZELKMachine& machine) {

@@ -137,7 +137,8 @@ void Command_BKGD(ZELKMachine& machine) {
     const int32_t transition = machine.FetchInteger();
     const MetaRoom* const metaRoom = GetMap().GetMetaRoom(id);
     const bool isKnown = metaRoom && metaRoom->backgrounds.contains(background);
-    if (metaRoom && metaRoom->wraps && !(isKnown && CoversWidth(background, *metaRoom)))
+    if (metaRoom && metaRoom->wraps && !isKnown) ThrowRunError(RunError::NoBackground);
+    if (metaRoom && metaRoom->wraps && !CoversWidth(background, *metaRoom))
         throw ZELKMachineRunError("BKGD: background width does not match the wrapping metaroom");
 
     if (Camera* const camera = machine.GetCamera()) {

@@ -11,8 +11,11 @@
 #include "world/World.h"
 
 bool CoversWidth(const std::string& background, const MetaRoom& metaRoom) {
+    if (background.empty()) return false;
+    const FilePath file = Camera::ResolveBackgroundFile(background);
+    if (!file.Exists()) ThrowRunError(RunError::Message, "There is no background \"" + background + "\"");
     BackgroundLayer layer;
-    if (background.empty() || !layer.SetImage(Camera::ResolveBackgroundFile(background))) return false;
+    if (!layer.SetImage(file)) return false;
     layer.UpdateSize();
     return layer.tileCount.width * BackgroundLayer::TileSize >= RoundToInteger(metaRoom.width);
 }
