@@ -1,40 +1,28 @@
 #include "network/NetManager.h"
 
-#include <cstring>
 #include <ctime>
 #include <optional>
 #include <utility>
 
 #include "common/Characters.h"
+#include "network/ArrivedFiles.h"
 #include "network/NetLog.h"
 #include "platform/Files.h"
 
 namespace {
 
-// In front of everything that users send one another.
-struct Envelope {
-    enum Kind : uint32_t { File = 0, Script = 1, LastKind = 2 };
-
-    uint32_t size = 12;
-    uint32_t kind = File;
-    uint32_t reserved = 0;
-
-    std::string Write() const { return {reinterpret_cast<const char*>(this), sizeof *this}; }
-    static std::optional<Envelope> Read(std::string_view bytes) {
-        Envelope envelope;
-        if (bytes.size() < sizeof envelope) return {};
-        std::memcpy(&envelope, bytes.data(), sizeof envelope);
-        if (envelope.size != sizeof envelope || envelope.reserved != 0 || envelope.kind > LastKind) return {};
-        return envelope;
-    }
-};
-static_assert(sizeof(Envelope) == 12);
-
 constexpr int32_t channelOfUsers = 1;
 // Together with all that stands in front of it, a file must fit into one message.
 constexpr int64_t longestFile = 16777180;
 // The connection fails when too much waits in it.
-constexpr uint64_t mostUnderWay = 32 * 1024 * 1024;
+constexpr size_t mostUnderWay = 32 * 1024 * 1024;
+
+// Files come from anybody. What is more stays with the server: neither the memory nor the disk is theirs to fill.
+constexpr size_t mostWaiting = 32 * 1024 * 1024;
+constexpr int64_t fullInbox = 100 * 1024 * 1024;
+
+// For the server to answer whoever leaves. Meanwhile the game stands still.
+constexpr std::chrono::seconds patience(2);
 
 }  // namespace
 
@@ -84,27 +72,51 @@ std::string NetManager::MakeOutboxFileName(std::string_view user) {
 // --- What arrives ---
 
 void NetManager::PumpIncoming() {
-    while (auto message = client.TakeMessage()) {
+    StoreFiles();
+    while (waitingSize < mostWaiting) {
+        auto message = client.TakeMessage();
+        if (!message) break;
         const auto envelope = Envelope::Read(message->data);
         const bool isFromSomebody = message->sender.IsValid() || message->sender == ZandorId();
         if (message->channel != channelOfUsers || !isFromSomebody || !envelope) continue;
         if (envelope->kind == Envelope::Script)
             scriptMessages.push_back({FormatUserId(message->sender), message->data.substr(sizeof(Envelope))});
-        if (envelope->kind == Envelope::File && !StoreFile(*message)) {
-            // The next call tries again.
-            client.PutBackMessage(std::move(*message));
-            return;
-        }
+        if (envelope->kind != Envelope::File) continue;
+        waitingSize += message->data.size();
+        waitingFiles.push_back({warpInDirectory, std::move(*message)});
+        StoreFiles();
     }
+    if (waitingFiles.empty()) client.ConfirmFiles();
 }
 
-bool NetManager::StoreFile(const ZandorUserMessage& message) {
-    const std::string path = MakeWarpFileName(warpInDirectory, FormatUserId(message.sender));
-    const std::string_view content = std::string_view(message.data).substr(sizeof(Envelope));
-    const bool isStored = !warpInDirectory.empty() && platform::WriteWholeFile(path, content, platform::Flush::Later);
-    if (!isStored && !isStoringReported) LogNetworkTrouble("[VOREL] NetManager: Writing " + path + " failed!");
-    isStoringReported = !isStored;
-    return isStored;
+void NetManager::StoreFiles() {
+    if (waitingFiles.empty() || Clock::now() < nextAttempt) return;
+    std::set<std::string> fullDirectories;
+    std::erase_if(waitingFiles, [&](const ArrivedFile& file) {
+        if (fullDirectories.contains(file.directory) || !StoreFile(file)) {
+            fullDirectories.insert(file.directory);
+            return false;
+        }
+        waitingSize -= file.message.data.size();
+        return true;
+    });
+    isStoringReported = !waitingFiles.empty();
+    if (isStoringReported) nextAttempt = Clock::now() + std::chrono::seconds(1);
+}
+
+bool NetManager::StoreFile(const ArrivedFile& file) {
+    if (file.directory.empty()) return false;
+    const std::string_view content = std::string_view(file.message.data).substr(sizeof(Envelope));
+    ArrivedFiles arrived(file.directory);
+    if (arrived.HasCreature(content)) return true;
+    const std::string path = MakeWarpFileName(file.directory, FormatUserId(file.message.sender));
+    std::string trouble;
+    if (arrived.GetSize() + int64_t(content.size()) > fullInbox)
+        trouble = "[VOREL] NetManager: No more files are taken until there is room again in " + file.directory;
+    else if (!arrived.Add(path, content))
+        trouble = "[VOREL] NetManager: Writing " + path + " failed!";
+    if (!trouble.empty() && !std::exchange(isStoringReported, true)) LogNetworkTrouble(trouble);
+    return trouble.empty();
 }
 
 std::vector<NetManager::ScriptMessage> NetManager::TakeScriptMessages() {
@@ -131,7 +143,7 @@ void NetManager::SendOutbox() {
     for (const platform::DirectoryEntry& file : *files) {
         const std::string path = warpOutDirectory + file.name;
         if (file.isDirectory || filesUnderWay.contains(path)) continue;
-        if (client.GetSentCount() - client.GetDeliveredCount() > mostUnderWay) return;
+        if (GetSizeUnderWay() > mostUnderWay) return;
         SendFile(path);
     }
 }
@@ -145,16 +157,26 @@ void NetManager::SendFile(const std::string& path) {
     if (info->size > longestFile) return Report(path, "[VOREL] NetManager: Outbox file too large for Zandor message ");
     const auto content = platform::ReadWholeFile(path);
     if (!content || int64_t(content->size()) != info->size) return;
-    if (client.SendMessage(recipient, Envelope{.kind = Envelope::File}.Write().append(*content)))
-        filesUnderWay[path] = client.GetSentCount();
+    if (!client.SendMessage(recipient, Envelope{.kind = Envelope::File}.Write().append(*content))) return;
+    // Any question will do.
+    if (auto answer = client.Ask({.type = MessageType::AskOnline, .user = client.GetUserId()}))
+        filesUnderWay[path] = {content->size(), std::move(answer)};
 }
 
 void NetManager::DeleteDeliveredFiles() {
-    if (filesUnderWay.empty()) return;
-    const uint64_t delivered = client.GetDeliveredCount();
-    // One that cannot be deleted stays in the list, or it would be sent again and again.
-    std::erase_if(filesUnderWay,
-                  [&](const auto& file) { return file.second <= delivered && platform::DeleteFile(file.first); });
+    std::erase_if(filesUnderWay, [](const auto& entry) {
+        const auto& [path, file] = entry;
+        if (!file.answer->IsDone()) return false;
+        // Without an answer the connection has ended. A file that cannot be deleted stays in the list, or it would be
+        // sent again and again.
+        return file.answer->GetResponse().empty() || platform::DeleteFile(path);
+    });
+}
+
+size_t NetManager::GetSizeUnderWay() const {
+    size_t size = 0;
+    for (const auto& [path, file] : filesUnderWay) size += file.size;
+    return size;
 }
 
 void NetManager::Report(const std::string& path, const std::string& message) {
@@ -163,8 +185,14 @@ void NetManager::Report(const std::string& path, const std::string& message) {
 
 void NetManager::Disconnect() {
     PumpIncoming();
-    DeleteDeliveredFiles();
+    const Clock::time_point end = Clock::now() + patience;
+    for (const auto& [path, file] : filesUnderWay)
+        file.answer->Wait(int(duration_cast<std::chrono::milliseconds>(end - Clock::now()).count()));
     client.Disconnect();
+    DeleteDeliveredFiles();
     filesUnderWay.clear();
     reportedFiles.clear();
+    // What came last, too, is for this user. The server still has what finds no room.
+    PumpIncoming();
+    while (client.TakeMessage()) continue;
 }

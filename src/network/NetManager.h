@@ -1,7 +1,9 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <string_view>
@@ -18,8 +20,9 @@ std::string UserIdTextFromFileName(std::string_view name);
 
 // What users send one another: files, through two directories, and messages for scripts.
 //
-// Files may hold creatures that exist nowhere else. One that leaves is deleted only when it has reached the server, and
-// one that arrives is kept until it is written.
+// Files may hold creatures that exist nowhere else. Behind one that leaves goes a question: a server answers in order,
+// so the file is deleted when the answer is there, and else goes out again with the next connection. One that arrives
+// is kept until it is written, and the server is told only then that it has arrived.
 class NetManager {
   public:
     static constexpr std::string_view WarpExtension = "warp";
@@ -29,6 +32,7 @@ class NetManager {
     void PumpIncoming();
     // Sends the files that lie in the directory for that.
     void SendOutbox();
+    // Waits a moment for the answers about files that have just been sent.
     void Disconnect();
 
     // A new path for a file that goes to the user: write the file elsewhere and rename it. Empty when the text names
@@ -51,16 +55,32 @@ class NetManager {
 
   private:
     std::string MakeWarpFileName(const std::string& directory, const std::string& user);
-    bool StoreFile(const ZandorUserMessage& message);
+    struct ArrivedFile {
+        std::string directory;
+        ZandorUserMessage message;
+    };
+    struct SentFile {
+        size_t size;
+        std::shared_ptr<VorelTransactionPoll> answer;  // to the question behind it
+    };
+    using Clock = std::chrono::steady_clock;
+
+    void StoreFiles();
+    bool StoreFile(const ArrivedFile& file);
     void SendFile(const std::string& path);
     void DeleteDeliveredFiles();
+    size_t GetSizeUnderWay() const;
     // Once for each file and connection.
     void Report(const std::string& path, const std::string& message);
 
     int32_t fileCounter = 0;
     std::vector<ScriptMessage> scriptMessages;
+    // For which there was no room. They may be for a user who has left since then.
+    std::vector<ArrivedFile> waitingFiles;
+    size_t waitingSize = 0;  // in bytes
+    Clock::time_point nextAttempt;
     bool isStoringReported = false;
     // Of the present connection.
-    std::map<std::string, uint64_t> filesUnderWay;  // and how many bytes have to arrive until one is there
+    std::map<std::string, SentFile> filesUnderWay;  // by path
     std::set<std::string> reportedFiles;
 };

@@ -16,9 +16,9 @@ void NetworkImplementation::SetUser(const std::string& nickname, std::string pas
     }
     ZandorLogin& login = manager.login;
     if (nickname == login.user && password == login.password) return;
-    // Nor may a login of the last user end under the new name.
-    if (manager.client.IsLoggedIn() || manager.client.GetState() == CZandorClient::State::Connecting)
-        manager.Disconnect();
+    // Nor may a login of the last user end under the new name, or what has come for him go to the next one.
+    const CZandorClient::State state = manager.client.GetState();
+    if (state != CZandorClient::State::Offline && state != CZandorClient::State::ConnectFailed) manager.Disconnect();
     if (nickname != login.user) userId.clear();
     login.user = nickname;
     login.password = password;
@@ -51,8 +51,19 @@ void NetworkImplementation::UseDirectoriesOfUser() {
     App::SetUpPrayDirectories();
 }
 
+// What has no name yet had left its world when the program was killed.
+static void NameUnsentCreatures(const std::string& outbox) {
+    const std::string_view ending = ".tmp";
+    const auto files = platform::ListDirectory(outbox, "*.warp" + std::string(ending));
+    if (!files) return;
+    for (const platform::DirectoryEntry& file : *files)
+        platform::RenameNew(outbox + file.name, outbox + file.name.substr(0, file.name.size() - ending.size()));
+}
+
 void NetworkImplementation::SetWarpDirectories(const std::string& out, const std::string& in) {
     manager.warpOutDirectory = out;
+    NameUnsentCreatures(out);
+    platform::DeleteUnfinishedFiles(out);
     // What has arrived already is for the last user.
     manager.PumpIncoming();
     manager.warpInDirectory = in;

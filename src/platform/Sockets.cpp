@@ -1,11 +1,9 @@
 #include "platform/Sockets.h"
 
 #include <fcntl.h>
-#include <linux/sockios.h>
 #include <netdb.h>
 #include <netinet/in.h>
 #include <poll.h>
-#include <sys/ioctl.h>
 #include <sys/socket.h>
 
 #include <chrono>
@@ -110,11 +108,6 @@ ssize_t TcpSocket::Receive(void* to, size_t count) {
 
 ssize_t TcpSocket::Send(const void* from, size_t count) {
     return Repeat([&] { return send(file, from, count, MSG_NOSIGNAL); });
-}
-
-size_t TcpSocket::GetUnconfirmedCount() const {
-    int count = 0;
-    return ioctl(file, SIOCOUTQ, &count) == 0 && count > 0 ? size_t(count) : 0;
 }
 
 void TcpSocket::ShutDown() {

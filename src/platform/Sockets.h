@@ -26,8 +26,6 @@ class TcpSocket {
     // One system call each: 0 closed, -1 failed.
     ssize_t Receive(void* to, size_t count);
     ssize_t Send(const void* from, size_t count);
-    // Of the bytes that were sent: those that the other side has not confirmed yet.
-    size_t GetUnconfirmedCount() const;
     // Wakes whoever is blocked in the calls above.
     void ShutDown();
     // Only when nobody uses the socket any more: the number of a closed one is soon another file's.

@@ -15,14 +15,28 @@ namespace {
 // The small server for a few friends.
 class SmallServer {
   public:
-    SmallServer() {
+    SmallServer() { Start(); }
+    ~SmallServer() { Kill(); }
+    SmallServer(const SmallServer&) = delete;
+    SmallServer& operator=(const SmallServer&) = delete;
+
+    void Restart() {
+        Kill();
+        Start();
+    }
+
+    int port = 0;
+
+  private:
+    void Start() {
         int output[2];
         EXPECT_EQ(pipe(output), 0);
+        const std::string program = GetSourcePath("tests/network/ZandorServer.py");
+        const std::string records = folder / "records";
         process = fork();
         if (process == 0) {
             dup2(output[1], STDOUT_FILENO);
-            const std::string program = GetSourcePath("tests/network/ZandorServer.py");
-            execl(program.c_str(), program.c_str(), "0", nullptr);
+            execl(program.c_str(), program.c_str(), "0", records.c_str(), nullptr);
             _exit(126);
         }
         close(output[1]);
@@ -30,17 +44,13 @@ class SmallServer {
         EXPECT_EQ(std::fscanf(file, "%d", &port), 1);
         std::fclose(file);
     }
-    ~SmallServer() {
+    void Kill() const {
         kill(process, SIGKILL);
         waitpid(process, nullptr, 0);
     }
-    SmallServer(const SmallServer&) = delete;
-    SmallServer& operator=(const SmallServer&) = delete;
 
-    int port = 0;
-
-  private:
-    pid_t process;
+    TestFolder folder;
+    pid_t process = 0;
 };
 
 template <typename Condition>
@@ -52,7 +62,63 @@ bool WaitUntil(Condition condition) {
     return false;
 }
 
+// Gives the state when the attempt is over.
+CZandorClient::State LogIn(NetManager& player, const SmallServer& server, const std::string& name,
+                           const std::string& password = "secret") {
+    player.Disconnect();
+    player.client.Connect({"127.0.0.1", server.port, name, password});
+    EXPECT_TRUE(WaitUntil([&] { return player.client.GetState() != CZandorClient::State::Connecting; }));
+    return player.client.GetState();
+}
+
 }  // namespace
+
+TEST(Network, TheSmallServerForgetsNobodyAndNothing) {
+    using State = CZandorClient::State;
+    const auto countFiles = [](const std::string& directory) {
+        return platform::ListDirectory(directory, "*.warp")->size();
+    };
+    SmallServer server;
+    TestFolder folder;
+    NetManager bob;
+    NetManager ann;
+    bob.warpOutDirectory = folder / "bob/";
+    ann.warpInDirectory = folder / "ann/";
+    folder.Write("ann/readme.txt", "");
+    // For somebody who has never been there.
+    folder.Write("bob/1T1-2+0.warp", "a file");
+    ASSERT_EQ(LogIn(bob, server, "Bob"), State::Online);
+    EXPECT_TRUE(WaitUntil([&] {
+        bob.SendOutbox();
+        return countFiles(folder / "bob") == 0;
+    }));
+
+    server.Restart();
+    ASSERT_EQ(LogIn(ann, server, "Ann"), State::Online);
+    EXPECT_EQ(FormatUserId(ann.client.GetUserId()), "2+0");
+    EXPECT_EQ(LogIn(bob, server, "Bob", "guessed"), State::ConnectFailed);
+    ASSERT_EQ(LogIn(bob, server, "Bob"), State::Online);
+    EXPECT_EQ(FormatUserId(bob.client.GetUserId()), "1+0");
+    // The file is on its way, but she has not stored it.
+    std::optional<ZandorUserMessage> message;
+    EXPECT_TRUE(WaitUntil([&] { return (message = ann.client.TakeMessage()).has_value(); }));
+
+    server.Restart();
+    ASSERT_EQ(LogIn(ann, server, "Ann"), State::Online);
+    EXPECT_TRUE(WaitUntil([&] {
+        ann.PumpIncoming();
+        return countFiles(folder / "ann") == 1;
+    }));
+    // Each side answers in order: she has read the probe behind the file, and then the server her reply.
+    EXPECT_TRUE(ann.client.Ask({.type = MessageType::AskOnline})->Wait(60'000));
+    ann.PumpIncoming();
+    EXPECT_TRUE(ann.client.Ask({.type = MessageType::AskOnline})->Wait(60'000));
+    server.Restart();
+    ASSERT_EQ(LogIn(ann, server, "Ann"), State::Online);
+    EXPECT_TRUE(ann.client.Ask({.type = MessageType::AskOnline})->Wait(60'000));
+    ann.PumpIncoming();
+    EXPECT_EQ(countFiles(folder / "ann"), 1u);
+}
 
 // One of them is the program, the other one the test.
 TEST(Network, BringsPlayersTogether) {

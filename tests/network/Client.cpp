@@ -85,7 +85,6 @@ TEST_F(Client, NeverWaitsForAServerThatHangs) {
     // More than the system buffers, to somebody who does not read.
     const std::string data(10'000'000, 'x');
     EXPECT_TRUE(client.SendMessage(bob, data));
-    EXPECT_LT(client.GetDeliveredCount(), client.GetSentCount());
     client.Disconnect();
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60));
     // What waits has a limit, and the connection ends there.
@@ -97,16 +96,24 @@ TEST_F(Client, NeverWaitsForAServerThatHangs) {
     EXPECT_TRUE(WaitFor(State::ConnectionLost));
 }
 
-TEST_F(Client, KnowsWhatHasArrived) {
+// The server deletes a file when the probe behind it is answered.
+TEST_F(Client, AnswersAProbeOnlyWhenTheFilesBeforeItAreSafe) {
     Connect();
-    const uint64_t before = client.GetSentCount();
-    EXPECT_TRUE(client.SendMessage(bob, std::string(10'000'000, 'x')));
-    const uint64_t size = client.GetSentCount() - before;
-    EXPECT_EQ(size, 10'000'000u + 32 + 8 + 24);
-    usleep(50'000);
-    EXPECT_LT(client.GetDeliveredCount(), client.GetSentCount());
-    server.Read(size);
-    EXPECT_TRUE(WaitUntil([&] { return client.GetDeliveredCount() == client.GetSentCount(); }));
+    server.WriteUserMessage(bob, Envelope{.kind = Envelope::Script}.Write());
+    Synchronise();
+    const std::string probe = Pack(int32_t(MessageType::KeepAliveProbe), 0, 0, 55, 0, 0, 0, 0) + std::string(12, 0);
+    server.WriteUserMessage(bob, Envelope{.kind = Envelope::File}.Write() + "creature");
+    server.Write(probe);
+    EXPECT_FALSE(server.HasMessage());
+    // Nobody has taken it.
+    client.ConfirmFiles();
+    EXPECT_FALSE(server.HasMessage());
+    while (client.TakeMessage()) continue;
+    client.ConfirmFiles();
+    const auto reply = server.ReadMessage(4);
+    EXPECT_EQ(reply.header.type, MessageType::KeepAliveReply);
+    EXPECT_EQ(reply.header.userLow, 55u);
+    Synchronise();
 }
 
 TEST_F(Client, ExchangesMessagesWithUsers) {
@@ -134,8 +141,6 @@ TEST_F(Client, ExchangesMessagesWithUsers) {
     ASSERT_TRUE(message);
     EXPECT_EQ(message->sender, carol);
     EXPECT_EQ(message->data, "first");
-    client.PutBackMessage(*message);
-    EXPECT_EQ(client.TakeMessage()->data, "first");
     EXPECT_EQ(client.TakeMessage()->channel, 4);
     EXPECT_FALSE(client.TakeMessage());
 

@@ -1,6 +1,10 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include <thread>
+
 #include "common/FlightRecorder.h"
+#include "common/pray/PrayManager.h"
 #include "network/NetManager.h"
 #include "platform/Files.h"
 #include "tests/network/TestServer.h"
@@ -31,7 +35,7 @@ class Transfers : public testing::Test {
         std::vector<std::string> names;
         const auto files = platform::ListDirectory(folder / directory, "*");
         for (const auto& file : *files)
-            if (file.name != "readme.txt") names.push_back(file.name);
+            if (file.name != "readme.txt" && file.name != "arrived.txt") names.push_back(file.name);
         return names;
     }
     bool Pump(size_t count, const std::string& directory = "in") {
@@ -39,6 +43,19 @@ class Transfers : public testing::Test {
             manager.PumpIncoming();
             return List(directory).size() == count;
         });
+    }
+    bool IsOutboxEmpty() {
+        manager.SendOutbox();
+        return List("out").empty();
+    }
+    // All that was written before has been dealt with.
+    void WaitForAnswerToProbe() {
+        server.WriteMessage(MessageType::KeepAliveProbe, "", 0, std::string(12, 0));
+        EXPECT_TRUE(WaitUntil([&] {
+            manager.PumpIncoming();
+            return server.HasMessage();
+        }));
+        EXPECT_EQ(server.ReadMessage(4).header.type, MessageType::KeepAliveReply);
     }
 
     TestFolder folder;
@@ -61,7 +78,8 @@ TEST(UserIds, AreTexts) {
     EXPECT_EQ(UserIdTextFromFileName("plain"), "");
 }
 
-TEST_F(Transfers, DeleteAFileOnlyWhenItHasArrived) {
+// The server may have read a file, and end before it has dealt with it. But it answers in order.
+TEST_F(Transfers, DeleteAFileOnlyWhenAQuestionBehindItIsAnswered) {
     const std::string path = manager.MakeOutboxFileName("007+1");
     EXPECT_THAT(path, MatchesRegex(".*/out/[0-9]+T1-7\\+1\\.warp"));
     EXPECT_EQ(manager.MakeOutboxFileName("nobody"), "");
@@ -86,10 +104,11 @@ TEST_F(Transfers, DeleteAFileOnlyWhenItHasArrived) {
     const auto message = server.ReadMessage(8);
     EXPECT_EQ(message.body, Pack(7, 1));
     EXPECT_EQ(message.data.substr(24), fileEnvelope + creature);
-    EXPECT_TRUE(WaitUntil([&] {
-        manager.SendOutbox();
-        return List("out").empty();
-    }));
+    const auto question = server.ReadMessage().header;
+    EXPECT_EQ(question.type, MessageType::AskOnline);
+    EXPECT_FALSE(IsOutboxEmpty());
+    server.WriteMessage(question.type, "", question.transactionId);
+    EXPECT_TRUE(WaitUntil([&] { return IsOutboxEmpty(); }));
     // It was sent once only.
     manager.SendScriptMessage({7, 1}, "next");
     EXPECT_EQ(server.ReadMessage(8).data.substr(24), scriptEnvelope + "next");
@@ -104,6 +123,7 @@ TEST_F(Transfers, LeaveWhatCannotBeSent) {
     Connect();
     manager.SendOutbox();
     EXPECT_EQ(server.ReadMessage(8).header.dataLength, VorelMessageHeader::MostData);
+    server.WriteMessage(MessageType::AskOnline, "", server.ReadMessage().header.transactionId);
     EXPECT_TRUE(WaitUntil([&] {
         manager.SendOutbox();
         return List("out").size() == 2;
@@ -130,6 +150,71 @@ TEST_F(Transfers, WriteWhatArrives) {
     EXPECT_EQ(messages[0].body, "hello");
 }
 
+// Who sends a file and goes offline at once has sent it once.
+TEST_F(Transfers, WaitForTheServerBeforeTheConnectionEnds) {
+    Connect();
+    folder.Write("out/1T1-7+0.warp", "x");
+    manager.SendOutbox();
+    std::thread slowServer([&] {
+        server.ReadMessage(8);
+        const uint32_t question = server.ReadMessage().header.transactionId;
+        usleep(100'000);
+        server.WriteMessage(MessageType::AskOnline, "", question);
+    });
+    manager.Disconnect();
+    slowServer.join();
+    EXPECT_TRUE(List("out").empty());
+}
+
+// When a line breaks, the sender or the server may not have learnt that a creature is there. Other files may be equal.
+TEST_F(Transfers, TakeEachCreatureOnce) {
+    const std::string path = folder / "creature";
+    PrayManager::AppendChunk("ann.WARP.creature", "CREA", path, "Ann");
+    const std::string creature = folder.Read("creature");
+    Connect();
+    server.WriteUserMessage({6, 0}, fileEnvelope + "letter");
+    server.WriteUserMessage({6, 0}, fileEnvelope + creature);
+    ASSERT_TRUE(Pump(2));
+    // It has gone into a world, and comes after the next login.
+    platform::DeleteFile(folder / "in/" + List("in")[1]);
+    manager.Disconnect();
+    Connect();
+    server.WriteUserMessage({6, 0}, fileEnvelope + creature);
+    server.WriteUserMessage({6, 0}, fileEnvelope + "letter");
+    WaitForAnswerToProbe();
+    ASSERT_EQ(List("in").size(), 2u);
+    EXPECT_EQ(folder.Read("in/" + List("in")[1]), "letter");
+
+    // The program was killed between the file and the list.
+    PrayManager::AppendChunk("bob.WARP.creature", "CREA", folder / "in/1T9-6+0.warp", "Bob");
+    server.WriteUserMessage({6, 0}, fileEnvelope + folder.Read("in/1T9-6+0.warp"));
+    WaitForAnswerToProbe();
+    EXPECT_EQ(List("in").size(), 3u);
+}
+
+// Strangers cannot fill the disk.
+TEST_F(Transfers, LeaveFilesWithTheServerWhenTheInboxIsFull) {
+    const int32_t mask = FlightRecorder::GetMask();
+    FlightRecorder::SetMask(0);
+    folder.Write("in/large", "");
+    std::filesystem::resize_file(folder / "in/large", 100 * 1024 * 1024);
+    Connect();
+    server.WriteUserMessage({6, 0}, fileEnvelope + "file");
+    server.WriteUserMessage({6, 0}, scriptEnvelope + "message");
+    server.WriteMessage(MessageType::KeepAliveProbe, "", 0, std::string(12, 0));
+    EXPECT_TRUE(WaitUntil([&] {
+        manager.PumpIncoming();
+        return !manager.TakeScriptMessages().empty();
+    }));
+    EXPECT_FALSE(server.HasMessage());
+    EXPECT_EQ(List("in").size(), 1u);
+    platform::DeleteFile(folder / "in/large");
+    EXPECT_TRUE(Pump(1));
+    EXPECT_EQ(server.ReadMessage(4).header.type, MessageType::KeepAliveReply);
+    FlightRecorder::SetMask(mask);
+}
+
+// Until there is room, and for the user to whom they were sent.
 TEST_F(Transfers, KeepWhatCannotBeWritten) {
     const int32_t mask = FlightRecorder::GetMask();
     FlightRecorder::SetMask(0);
@@ -143,6 +228,7 @@ TEST_F(Transfers, KeepWhatCannotBeWritten) {
         usleep(5000);
     }
     manager.Disconnect();
+    manager.warpInDirectory = folder / "in/";
     folder.Write("missing/readme.txt", "");
     ASSERT_TRUE(Pump(2, "missing"));
     EXPECT_EQ(folder.Read("missing/" + List("missing")[0]), "first");

@@ -30,6 +30,7 @@ class Travellers : public CreatureTest {
     // The next file that the server gets comes back as one of Bob's.
     void SendBack() {
         const std::string data = server.ReadMessage(8).data.substr(24);
+        server.WriteMessage(MessageType::AskOnline, "", server.ReadMessage().header.transactionId);
         EXPECT_TRUE(WaitUntil([&] {
             network.manager.SendOutbox();
             return CountFiles(network.manager.warpOutDirectory) == 0;
@@ -41,7 +42,9 @@ class Travellers : public CreatureTest {
         }));
         GetPrayManager().Refresh();
     }
-    static size_t CountFiles(const std::string& directory) { return platform::ListDirectory(directory, "*")->size(); }
+    static size_t CountFiles(const std::string& directory) {
+        return platform::ListDirectory(directory, "*.warp")->size();
+    }
 
     RunningModule module{game};
     TestServer& server = module.server;
@@ -90,4 +93,14 @@ TEST_F(Travellers, ArePackagesToo) {
     EXPECT_EQ(RunThrough("outv net: make 0 \"note.txt\" \"6+0\" va00"), "0");
     SendBack();
     EXPECT_EQ(RunThrough("outs pray agts \"letter\" \"Text\" \"\" outs net: from \"letter\""), "hello6+0");
+}
+
+// The program was killed after the creature had left the world, and before the creature could be sent.
+TEST_F(Travellers, LeaveEvenWhenTheProgramEndsBetween) {
+    network.SetUser("Alice", "secret");
+    const std::string path = network.manager.warpOutDirectory + "1T1-6+0.warp";
+    platform::WriteWholeFile(path + ".tmp", "creature");
+    network.SetUser("Bob", "secret");
+    network.SetUser("Alice", "secret");
+    EXPECT_EQ(platform::ReadWholeFile(path), "creature");
 }

@@ -1,68 +1,106 @@
 #!/usr/bin/env python3
 """The smallest server that games can meet on: for tests, and for a few friends on one network.
 
-  ZandorServer.py [PORT]
+  ZandorServer.py [PORT [FILE]]
 
 Listens on this machine only, unless HOST names another address; PORT is 49152 when left out, and any free one for 0.
-Prints the port. Everybody is welcome: the first login under a name sets its password, for as long as the server runs.
-Names and passwords come over the wire as they are.
+Prints the port. Everybody is welcome: the first login under a name sets its password. Names and passwords come over the
+wire as they are.
+
+Who is who, and what waits for whom, stands in FILE, so that the server may end at any time and start again. When left
+out, that is zandor-server.db in the user's data folder (~/.local/share).
 """
 import asyncio
+import hashlib
 import os
 import random
+import secrets
+import socket
+import sqlite3
 import struct
 import sys
 import time
 from collections import defaultdict
+from pathlib import Path
 
 HEADER = struct.Struct("<IIiIiIII")  # type, connection, user, transaction, length of the data, reserved
 USER_BLOCK = struct.Struct("<IhHiIIi")  # length, sender's part, 0, sender, length of the data, 0, channel
 MOST_DATA = 0x1000000
 LONGEST_NAME = 256
 WRONG_PASSWORD, ALREADY_ONLINE = 3, 1
+SECONDS_BETWEEN_PROBES = 30
+LONGEST_SILENCE = 90  # of somebody whose line may be dead
 
 
-class User:
-    def __init__(self, number, name, password):
-        self.number, self.name, self.password = number, name, password
-        self.connection = None
-        self.waiting = []  # files that came while the user was away
+class Records:
+    """What outlives the server. All that a call has changed is on the disk when it returns."""
+
+    def __init__(self, path):
+        self.database = sqlite3.connect(path, isolation_level=None)
+        self.database.executescript(
+            """
+            PRAGMA synchronous = FULL;
+            CREATE TABLE IF NOT EXISTS users (number INTEGER PRIMARY KEY, name TEXT UNIQUE, salt BLOB, password BLOB);
+            CREATE TABLE IF NOT EXISTS files (number INTEGER PRIMARY KEY AUTOINCREMENT, recipient INTEGER,
+                                              sender INTEGER, content BLOB);
+            CREATE INDEX IF NOT EXISTS files_by_recipient ON files (recipient, number);
+            """
+        )
+
+    def ask(self, question, *values):
+        return self.database.execute(question, values).fetchone()
+
+    def find_or_add_user(self, name, password):
+        """His number, or None when it is not his password."""
+        salt = secrets.token_bytes(16)
+        self.ask("INSERT OR IGNORE INTO users (name, salt) VALUES (?, ?)", name, salt)
+        number, salt, known = self.ask("SELECT number, salt, password FROM users WHERE name = ?", name)
+        sealed = hashlib.scrypt(password, salt=salt, n=1 << 12, r=8, p=1)
+        if known is None:
+            self.ask("UPDATE users SET password = ? WHERE number = ?", sealed, number)
+        return number if known in (None, sealed) else None
+
+    def get_name(self, number):
+        return (self.ask("SELECT name FROM users WHERE number = ?", number) or [""])[0]
+
+    # The recipient need not exist yet.
+    def add_file(self, recipient, sender, content):
+        self.ask("INSERT INTO files (recipient, sender, content) VALUES (?, ?, ?)", recipient, sender, content)
+
+    def get_next_file(self, recipient, last):
+        """Its number, the sender and the content; None when nothing came after the last one."""
+        return self.ask(
+            "SELECT number, sender, content FROM files WHERE recipient = ? AND number > ? ORDER BY number LIMIT 1",
+            recipient,
+            last,
+        )
+
+    def remove_file(self, recipient, number):
+        self.ask("DELETE FROM files WHERE recipient = ? AND number = ?", recipient, number)
 
 
 class Server:
-    def __init__(self):
-        self.users = {}  # by number
-        self.watchers = defaultdict(set)  # of users who need not exist yet
+    def __init__(self, records):
+        self.records = records
+        self.online = {}  # connections by the number of the user
+        self.watchers = defaultdict(set)  # connections by the number of a user, who need not exist yet
         self.start = time.monotonic()
 
-    def log_in(self, name, password):
-        user = next((user for user in self.users.values() if user.name == name), None)
-        if user is None:
-            user = self.users[len(self.users) + 1] = User(len(self.users) + 1, name, password)
-        if user.password != password:
-            return None, WRONG_PASSWORD
-        return (None, ALREADY_ONLINE) if user.connection else (user, 0)
+    def tell_watchers(self, number):
+        for watcher in self.watchers[number]:
+            watcher.send_presence(number)
 
-    def online(self):
-        return [user for user in self.users.values() if user.connection]
-
-    def tell_watchers(self, user):
-        for watcher in self.watchers[user.number]:
-            if watcher.connection:
-                watcher.connection.send_presence(user.number)
-
-
-def presence_block(number, user):
-    name = user.name.encode("cp1252", "replace") if user else b""
-    return struct.pack("<IIiIII", 0, number, 0, 0, 0, len(name)) + name
+    def make_presence_block(self, number):
+        name = self.records.get_name(number).encode("cp1252", "replace")
+        return struct.pack("<IIiIII", 0, number, 0, 0, 0, len(name)) + name
 
 
 class Connection:
     def __init__(self, server, reader, writer):
         self.server, self.reader, self.writer = server, reader, writer
-        self.user = None
+        self.number = 0  # of the user, and of the connection
+        self.new_file = asyncio.Event()
         self.received = self.sent = 0
-        self.start = time.monotonic()
 
     def write(self, message):
         self.sent += len(message)
@@ -73,12 +111,14 @@ class Connection:
         return await self.reader.readexactly(count)
 
     def send(self, kind, data=b"", body=b"", user=0, transaction=0, reserved=0):
-        number = self.user.number
-        self.write(HEADER.pack(kind, number, 0, user, 0, transaction, len(data), reserved) + body + data)
+        self.write(HEADER.pack(kind, self.number, 0, user, 0, transaction, len(data), reserved) + body + data)
 
     def send_presence(self, number):
-        user = self.server.users.get(number)
-        self.send(13 if user and user.connection else 14, presence_block(number, user))
+        self.send(13 if number in self.server.online else 14, self.server.make_presence_block(number))
+
+    def send_probe(self, number=0):
+        """The answer brings the number back."""
+        self.send(30, body=bytes(12), user=number)
 
     async def log_in(self):
         kind, *_ = HEADER.unpack(await self.read(HEADER.size))
@@ -87,34 +127,54 @@ class Connection:
             return False
         texts = await self.read(name_length + password_length)
         name = texts[: name_length - 1].decode("cp1252", "replace")
-        self.user, refusal = self.server.log_in(name, texts[name_length:-1])
-        number = self.user.number if self.user else 0
+        number, refusal = self.server.records.find_or_add_user(name, texts[name_length:-1]), 0
+        if number is None:
+            number, refusal = 0, WRONG_PASSWORD
+        elif number in self.server.online:
+            number, refusal = 0, ALREADY_ONLINE
+        self.number = number
         self.write(struct.pack("<BBHIiIi", 10, refusal, 0, number, 0, number, 0).ljust(48, b"\0"))
-        return self.user is not None
+        return number != 0
 
     async def run(self):
         if not await self.log_in():
             return
-        self.user.connection = self
-        self.server.tell_watchers(self.user)
-        for message in self.user.waiting:
-            self.write(message)
-        self.user.waiting.clear()
-        probes = asyncio.create_task(self.probe())
+        self.server.online[self.number] = self
+        self.server.tell_watchers(self.number)
+        tasks = [asyncio.create_task(self.probe()), asyncio.create_task(self.deliver_files())]
         try:
             while await self.serve():
                 await self.writer.drain()
         finally:
-            probes.cancel()
-            self.user.connection = None
-            self.server.tell_watchers(self.user)
+            for watchers in self.server.watchers.values():
+                watchers.discard(self)
+            del self.server.online[self.number]
+            self.server.tell_watchers(self.number)
+            for task in tasks:
+                task.cancel()
+            await asyncio.gather(*tasks, return_exceptions=True)
 
     async def probe(self):
         while True:
-            await asyncio.sleep(30)
-            self.send(30, body=bytes(12))
+            await asyncio.sleep(SECONDS_BETWEEN_PROBES)
+            self.send_probe()
+
+    async def deliver_files(self):
+        """A file may hold a creature that exists nowhere else. It stays in the records until the game has answered the
+        probe that follows it: a game does so when it has the file."""
+        last = 0
+        while True:
+            self.new_file.clear()
+            while file := self.server.records.get_next_file(self.number, last):
+                last, sender, content = file
+                self.send(9, content, user=sender)
+                self.send_probe(last)
+                await self.writer.drain()
+            await self.new_file.wait()
 
     async def serve(self):
+        """One message. The next one is read only when this one is dealt with: whoever has an answer knows that all that
+        he sent before has arrived."""
         kind, _, _, number, _, transaction, length, _ = HEADER.unpack(await self.read(HEADER.size))
         if length > MOST_DATA:
             return False
@@ -122,63 +182,81 @@ class Connection:
         if kind == 20:
             await self.read(4)
         data = await self.read(length)
-        about = self.server.users.get(number)
+        online = self.server.online
 
         def answer(**content):
             self.send(kind, transaction=transaction, **content)
 
         if kind == 9:
-            self.forward(self.server.users.get(recipient), data)
+            self.forward(recipient, data)
         elif kind == 15:
-            answer(data=presence_block(number, about))
+            answer(data=self.server.make_presence_block(number))
         elif kind == 16:
-            self.server.watchers[number].add(self.user)
+            self.server.watchers[number].add(self)
             self.send_presence(number)
         elif kind == 17:
-            self.server.watchers[number].discard(self.user)
+            self.server.watchers[number].discard(self)
         elif kind == 19:
-            answer(reserved=int(bool(about and about.connection)))
+            answer(reserved=int(number in online))
+        elif kind == 20 and number != 0:
+            self.server.records.remove_file(self.number, number)
         elif kind == 24:
-            online = int((time.monotonic() - self.start) * 1000)
-            answer(body=struct.pack("<4I", online, len(self.server.online()), self.received, self.sent))
+            uptime = int((time.monotonic() - self.server.start) * 1000)
+            answer(body=struct.pack("<4I", uptime, len(online), self.received, self.sent))
         elif kind == 545:
-            answer(user=random.choice(self.server.online()).number, reserved=1)
+            answer(user=random.choice(list(online)), reserved=1)
         elif kind == 801:
             answer()
         return True
 
     def forward(self, recipient, data):
-        if recipient is None or len(data) < USER_BLOCK.size:
+        if len(data) < USER_BLOCK.size:
             return
         # The sender writes his own name on the message: only this one is true.
         _, _, _, _, length, _, channel = USER_BLOCK.unpack_from(data)
-        block = USER_BLOCK.pack(len(data), 0, 0, self.user.number, length, 0, channel) + data[USER_BLOCK.size :]
-        message = HEADER.pack(9, recipient.number, 0, self.user.number, 0, 0, len(block), 0) + block
-        is_file = block[USER_BLOCK.size :][4:8] == bytes(4)
-        if recipient.connection:
-            recipient.connection.write(message)
-        elif is_file:
-            recipient.waiting.append(message)
+        message = USER_BLOCK.pack(len(data), 0, 0, self.number, length, 0, channel) + data[USER_BLOCK.size :]
+        is_file = message[USER_BLOCK.size :][4:8] == bytes(4)
+        connection = self.server.online.get(recipient)
+        if is_file:
+            self.server.records.add_file(recipient, self.number, message)
+            if connection:
+                connection.new_file.set()
+        # Others are for whoever is there and listens.
+        elif connection and connection.writer.transport.get_write_buffer_size() < MOST_DATA:
+            connection.send(9, message, user=self.number)
 
 
-async def main(port):
-    server = Server()
+def get_usual_file():
+    folder = Path(os.environ.get("XDG_DATA_HOME") or Path.home() / ".local/share")
+    folder.mkdir(parents=True, exist_ok=True)
+    return folder / "zandor-server.db"
+
+
+async def main(port=49152, file=None):
+    server = Server(Records(file or get_usual_file()))
 
     async def accept(reader, writer):
+        # Else a player whose line was cut would count as online for a quarter of an hour.
+        line = writer.get_extra_info("socket")
+        line.setsockopt(socket.IPPROTO_TCP, socket.TCP_USER_TIMEOUT, LONGEST_SILENCE * 1000)
         try:
             await Connection(server, reader, writer).run()
-        except (asyncio.IncompleteReadError, ConnectionError):
+        except (asyncio.IncompleteReadError, OSError):
             pass
+        except sqlite3.Error as error:
+            # The sender has no answer, and tries again.
+            print("The records cannot be kept:", error, file=sys.stderr)
         finally:
             writer.close()
 
-    listener = await asyncio.start_server(accept, os.environ.get("HOST", "127.0.0.1"), port, limit=MOST_DATA)
+    listener = await asyncio.start_server(accept, os.environ.get("HOST", "127.0.0.1"), int(port), limit=MOST_DATA)
     print(listener.sockets[0].getsockname()[1], flush=True)
     await listener.serve_forever()
 
 
 if __name__ == "__main__":
+    os.umask(0o077)
     try:
-        asyncio.run(main(int(sys.argv[1]) if len(sys.argv) > 1 else 49152))
+        asyncio.run(main(*sys.argv[1:]))
     except KeyboardInterrupt:
         pass

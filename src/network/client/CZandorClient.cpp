@@ -10,6 +10,7 @@ constexpr size_t fullInbox = 64 * 1024 * 1024;
 // A server may name as many users as it likes, and call them anything.
 constexpr size_t mostNicknames = 10'000;
 constexpr size_t longestNickname = 1000;
+constexpr size_t mostHeldProbes = 10'000;
 
 // What it takes in memory: a long one may say that it holds little.
 size_t GetSize(const ZandorUserMessage& message) {
@@ -45,7 +46,7 @@ void CZandorClient::Disconnect() {
         roomInInbox.notify_one();
         ended = std::move(connection);
         pendingWatches.clear();
-        ForgetUsers();
+        ForgetConnection();
     }
     // Its threads may be waiting for the lock.
     ended.reset();
@@ -71,10 +72,17 @@ void CZandorClient::LogIn(const ZandorLogin& login) {
         state = State::Online;
         connectionId = reply.connection;
         userId = reply.user;
+        ++loginNumber;
+        ForgetConnection();
         // The connection reads at once, but what it reads waits for the lock.
         connection =
             std::make_unique<VorelLowLevelClient>(std::move(socket), static_cast<VorelLowLevelClientHandlers&>(*this));
-        ForgetUsers();
+        if (!connection->CanRead()) {
+            connection.reset();
+            lastError = NotReached;
+            state = State::ConnectFailed;
+            return;
+        }
         for (const ZandorId& user : std::exchange(pendingWatches, {})) StartWatching(user);
     }
 }
@@ -114,14 +122,9 @@ bool CZandorClient::IsLoggedIn() const {
     return state == State::Online;
 }
 
-uint64_t CZandorClient::GetSentCount() const {
+uint32_t CZandorClient::GetLoginNumber() const {
     const std::lock_guard lock(guard);
-    return connection ? connection->GetSocket().GetSentCount() : 0;
-}
-
-uint64_t CZandorClient::GetDeliveredCount() const {
-    const std::lock_guard lock(guard);
-    return connection ? connection->GetSocket().GetDeliveredCount() : 0;
+    return loginNumber;
 }
 
 // --- Messages ---
@@ -143,10 +146,12 @@ std::optional<ZandorUserMessage> CZandorClient::TakeMessage() {
     return message;
 }
 
-void CZandorClient::PutBackMessage(ZandorUserMessage message) {
+void CZandorClient::ConfirmFiles() {
     const std::lock_guard lock(guard);
-    inbox.push_front(std::move(message));
-    inboxSize += GetSize(inbox.front());
+    if (!inbox.empty()) return;
+    areFilesSafe = true;
+    for (const VorelMessageHeader& probe : std::exchange(heldProbes, {}))
+        if (connection) connection->GetSocket().Send(MakeKeepAliveReply(connectionId, probe));
 }
 
 // --- Other users ---
@@ -176,8 +181,10 @@ bool CZandorClient::SendWatch(uint32_t type, const ZandorId& user) {
            connection->GetSocket().Send(MakeHeader(type, connectionId, user).Write());
 }
 
-// What is known of a user holds only as long as the server reports on him.
-void CZandorClient::ForgetUsers() {
+void CZandorClient::ForgetConnection() {
+    areFilesSafe = true;
+    heldProbes.clear();
+    // What is known of a user holds only as long as the server reports on him.
     presence.clear();
     presenceChanges.clear();
     watched.clear();
@@ -231,15 +238,9 @@ void CZandorClient::Cancel(VorelTransactionPoll& poll) {
 // --- What the server says unasked, on the reading thread ---
 
 bool CZandorClient::HandleMessage(const VorelMessageHeader& header, VorelSocket& socket) {
-    ZandorId connectedAs;
-    {
-        const std::lock_guard lock(guard);
-        if (state != State::Online) return false;
-        connectedAs = connectionId;
-    }
+    if (!IsLoggedIn()) return false;
     if (header.dataLength > VorelMessageHeader::MostData) return false;
     constexpr size_t keepAliveReplyBody = 4;
-    constexpr size_t keepAliveProbeBody = 12;
     switch (header.type) {
         case MessageType::User:
             return ReceiveUserMessage(header, socket);
@@ -249,8 +250,7 @@ bool CZandorClient::HandleMessage(const VorelMessageHeader& header, VorelSocket&
         case MessageType::KeepAliveReply:
             return socket.Skip(keepAliveReplyBody + header.dataLength);
         case MessageType::KeepAliveProbe:
-            return socket.Skip(keepAliveProbeBody + header.dataLength) &&
-                   socket.Send(MakeKeepAliveReply(connectedAs, header));
+            return ReceiveProbe(header, socket);
         default:
             return socket.Skip(header.dataLength);
     }
@@ -261,12 +261,14 @@ bool CZandorClient::ReceiveUserMessage(const VorelMessageHeader& header, VorelSo
     if (!socket.ReadExact(data.data(), data.size())) return false;
     auto message = ReadUserMessage(std::move(data));
     if (!message) return true;
+    const auto envelope = Envelope::Read(message->data);
     std::unique_lock lock(guard);
     // A disk that is full leaves messages here. Further ones stay with the server meanwhile: they come from anybody,
     // and must not fill the memory.
     roomInInbox.wait(lock, [this] { return inboxSize < fullInbox || state != State::Online; });
     inbox.push_back(std::move(*message));
     inboxSize += GetSize(inbox.back());
+    if (envelope && envelope->kind == Envelope::File) areFilesSafe = false;
     return true;
 }
 
@@ -282,9 +284,20 @@ bool CZandorClient::ReceivePresence(const VorelMessageHeader& header, VorelSocke
     return true;
 }
 
+bool CZandorClient::ReceiveProbe(const VorelMessageHeader& header, VorelSocket& socket) {
+    constexpr size_t bodySize = 12;
+    if (!socket.Skip(bodySize + header.dataLength)) return false;
+    const std::lock_guard lock(guard);
+    if (areFilesSafe) return socket.Send(MakeKeepAliveReply(connectionId, header));
+    // Whoever is not answered sends his files once more.
+    if (heldProbes.size() == mostHeldProbes) heldProbes.pop_front();
+    heldProbes.push_back(header);
+    return true;
+}
+
 void CZandorClient::HandleDisconnected() {
     const std::lock_guard lock(guard);
     if (state != State::Online) return;
     state = State::ConnectionLost;
-    ForgetUsers();
+    ForgetConnection();
 }

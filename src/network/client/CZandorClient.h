@@ -55,10 +55,8 @@ class CZandorClient : private VorelLowLevelClientHandlers {
     // Empty until a login has succeeded.
     ZandorId GetUserId() const;
     bool IsLoggedIn() const;
-    // Of the present connection, or of the one that was lost last: how many bytes were sent, and how many of them have
-    // reached the server.
-    uint64_t GetSentCount() const;
-    uint64_t GetDeliveredCount() const;
+    // Another one for each login: what one connection has answered may be wrong in the next.
+    uint32_t GetLoginNumber() const;
 
     // --- Messages ---
 
@@ -66,8 +64,9 @@ class CZandorClient : private VorelLowLevelClientHandlers {
     bool SendMessage(const ZandorId& recipient, std::string_view data);
     // The oldest one.
     std::optional<ZandorUserMessage> TakeMessage();
-    // It is the next to be taken again.
-    void PutBackMessage(ZandorUserMessage message);
+    // All files that were taken are on the disk. The server keeps them until it learns that: as long as one is missing,
+    // its probes are not answered.
+    void ConfirmFiles();
 
     // --- Other users ---
 
@@ -103,13 +102,14 @@ class CZandorClient : private VorelLowLevelClientHandlers {
     // The lock is held by whoever calls these.
     bool SendWatch(uint32_t type, const ZandorId& user);
     void StartWatching(const ZandorId& user);
-    void ForgetUsers();
+    void ForgetConnection();
     void KeepNickname(const ZandorId& user, std::string_view nickname);
 
     bool HandleMessage(const VorelMessageHeader& header, VorelSocket& socket) override;
     void HandleDisconnected() override;
     bool ReceiveUserMessage(const VorelMessageHeader& header, VorelSocket& socket);
     bool ReceivePresence(const VorelMessageHeader& header, VorelSocket& socket);
+    bool ReceiveProbe(const VorelMessageHeader& header, VorelSocket& socket);
 
     NetThread connectThread;
     std::atomic<bool> stopping = false;  // the connecting thread gives up
@@ -119,12 +119,15 @@ class CZandorClient : private VorelLowLevelClientHandlers {
     State state = State::Offline;
     ZandorId userId;
     ZandorId connectionId;
+    uint32_t loginNumber = 0;
     // Made by the connecting thread, and only ended when that has been joined. It outlives the loss of the connection.
     std::unique_ptr<VorelLowLevelClient> connection;
 
     std::deque<ZandorUserMessage> inbox;
     size_t inboxSize = 0;  // in bytes
     std::condition_variable roomInInbox;
+    bool areFilesSafe = true;  // those that have come with this connection
+    std::deque<VorelMessageHeader> heldProbes;
     std::set<ZandorId> pendingWatches;  // to be watched as soon as the client is online
     std::set<ZandorId> watched;
     std::map<ZandorId, bool> presence;  // of the watched, as last reported

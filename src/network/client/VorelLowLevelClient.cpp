@@ -5,9 +5,7 @@
 
 VorelLowLevelClient::VorelLowLevelClient(std::unique_ptr<VorelSocket> connectedSocket,
                                          VorelLowLevelClientHandlers& handlers)
-    : socket(std::move(connectedSocket)), handlers(handlers) {
-    reader.Start([this] { ReadMessages(); });
-}
+    : socket(std::move(connectedSocket)), handlers(handlers), canRead(reader.Start([this] { ReadMessages(); })) {}
 
 VorelLowLevelClient::~VorelLowLevelClient() {
     active = false;

@@ -29,6 +29,8 @@ class VorelLowLevelClient {
     // Ends the connection and its threads: not for the reading thread.
     ~VorelLowLevelClient();
 
+    // False when the system has refused the reading thread: the connection is of no use then.
+    bool CanRead() const { return canRead; }
     bool IsActive() const { return active; }
     VorelSocket& GetSocket() { return *socket; }
 
@@ -50,4 +52,5 @@ class VorelLowLevelClient {
     VorelLowLevelClientHandlers& handlers;
     Transactions transactions;
     NetThread reader;
+    const bool canRead;
 };

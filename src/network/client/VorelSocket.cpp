@@ -83,7 +83,6 @@ bool VorelSocket::Send(std::string bytes) {
         return false;
     }
     queuedSize += bytes.size();
-    sentCount += bytes.size();
     queue.push_back(std::move(bytes));
     wakeWriter.notify_one();
     return true;
@@ -103,7 +102,6 @@ void VorelSocket::WriteQueue() {
             const ssize_t count = socket.Send(bytes.data() + position, bytes.size() - position);
             if (count <= 0) break;
             position += size_t(count);
-            writtenCount += uint64_t(count);
         }
         lock.lock();
         if (position == bytes.size()) continue;
@@ -112,13 +110,6 @@ void VorelSocket::WriteQueue() {
         queuedSize = 0;
         socket.ShutDown();
     }
-}
-
-uint64_t VorelSocket::GetDeliveredCount() const {
-    // In this order: what is written meanwhile can only make the answer smaller.
-    const uint64_t written = writtenCount;
-    const uint64_t underWay = socket.GetUnconfirmedCount();
-    return written - std::min(written, underWay);
 }
 
 void VorelSocket::Stop() {

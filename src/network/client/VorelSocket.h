@@ -32,9 +32,6 @@ class VorelSocket {
 
     // False when the connection has failed. It fails too when the server takes nothing and too much is waiting.
     bool Send(std::string bytes);
-    // Since the connection was made: the bytes given to Send, and those that have reached the other side.
-    uint64_t GetSentCount() const { return sentCount; }
-    uint64_t GetDeliveredCount() const;
 
     // Ends the connection. What has not been sent by then is lost.
     void Stop();
@@ -57,7 +54,4 @@ class VorelSocket {
     NetThread writer;
     bool hasWriter = false;
     bool failed = false;  // nothing more is sent
-
-    std::atomic<uint64_t> sentCount = 0;
-    std::atomic<uint64_t> writtenCount = 0;  // to the system
 };

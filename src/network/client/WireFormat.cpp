@@ -93,6 +93,17 @@ std::optional<ZandorUserMessage> ReadUserMessage(std::string data) {
     return message;
 }
 
+std::optional<Envelope> Envelope::Read(std::string_view bytes) {
+    if (bytes.size() < sizeof(Envelope)) return {};
+    const auto envelope = Get<Envelope>(bytes, 0);
+    if (envelope.size != sizeof envelope || envelope.reserved != 0 || envelope.kind > LastKind) return {};
+    return envelope;
+}
+
+std::string Envelope::Write() const {
+    return {reinterpret_cast<const char*>(this), sizeof *this};
+}
+
 std::optional<ZandorPresence> ReadPresence(std::string_view data) {
     if (data.size() < presenceBlockSize) return {};
     // Two texts that nobody needs, then the nickname.

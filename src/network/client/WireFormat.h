@@ -90,6 +90,20 @@ std::string MakeUserMessage(const ZandorId& connection, const ZandorId& sender, 
 // From the data of the message; nothing when they contradict themselves.
 std::optional<ZandorUserMessage> ReadUserMessage(std::string data);
 
+// In front of everything that users send one another.
+struct Envelope {
+    enum Kind : uint32_t { File = 0, Script = 1, LastKind = 2 };
+
+    // Nothing when the bytes do not begin with one.
+    static std::optional<Envelope> Read(std::string_view bytes);
+    std::string Write() const;
+
+    uint32_t size = 12;
+    uint32_t kind = File;
+    uint32_t reserved = 0;
+};
+static_assert(sizeof(Envelope) == 12);
+
 // --- Others ---
 
 struct ZandorPresence {

@@ -4,6 +4,7 @@
 #include "creature/CreatureExport.h"
 #include "network/NetworkImplementation.h"
 #include "platform/Files.h"
+#include "platform/LateWrites.h"
 #include "script/commands/files/PrayMakeCommands.h"
 #include "script/commands/Handlers.h"
 
@@ -53,7 +54,7 @@ int32_t IntegerRV_MAKE(ZELKMachine& machine) {
     const std::string journal = GetJournalFolder(isWorldJournal);
 
     const std::string path = GetOutboxPath(user);
-    const std::string unfinished = path + ".tmp";
+    const std::string unfinished = platform::MakeUnfinishedPath(path);
     std::string report;
     const bool isMade = RunEmbeddedPrayBuilder(journal, journal + sourceName, unfinished, report);
     reportVariable.SetString(report);
