@@ -1,5 +1,7 @@
 #include "network/Presence.h"
 
+#include <utility>
+
 #include "network/client/CZandorClient.h"
 #include "network/NetManager.h"
 
@@ -8,12 +10,8 @@ using std::chrono::seconds;
 
 // After that the user counts as offline.
 static constexpr seconds patience(10);
-// After that a question is taken for lost.
+// After that a question, or an answer that nobody has asked for again, is out of date.
 static constexpr seconds lifeOfQuestion(60);
-
-static bool HasFailed(const VorelTransactionPoll& poll) {
-    return poll.IsDone() && poll.GetResponse().empty();
-}
 
 static bool IsOnlineAnswer(const VorelTransactionPoll& poll) {
     const auto answer = VorelMessageHeader::Read(poll.GetResponse());
@@ -26,21 +24,35 @@ bool Presence::IsOnline(const std::string& user) {
     if (!id.IsValid()) return false;
     if (const auto reported = client.GetPresence(id)) return *reported;
 
-    // Those that went with a connection.
-    std::erase_if(questions, [](const auto& entry) { return HasFailed(*entry.second.poll); });
+    ReviewQuestions();
     const auto [entry, isFirst] = questions.try_emplace(id);
-    Question& question = entry->second;
-    const Clock::time_point now = Clock::now();
-    if (isFirst || now - question.start > lifeOfQuestion) {
-        if (question.poll) client.Cancel(*question.poll);
-        question = {client.Ask({.type = MessageType::AskOnline, .user = id}), now};
+    auto& [poll, start] = entry->second;
+    if (isFirst) {
+        start = Clock::now();
+        poll = client.Ask({.type = MessageType::AskOnline, .user = id});
     }
-    // The game stands still meanwhile, but only once: as long as the server owes an answer about this user, the game
-    // just looks whether it has come.
-    if (question.poll && !question.poll->Wait(isFirst ? int(milliseconds(patience).count()) : 0)) return false;
-    const bool isOnline = question.poll && IsOnlineAnswer(*question.poll);
+    const bool isWorthWaiting = isFirst && !isServerSilent;
+    if (poll && !poll->Wait(isWorthWaiting ? int(milliseconds(patience).count()) : 0)) {
+        if (isWorthWaiting) isServerSilent = true;
+        return false;
+    }
+    const bool isOnline = poll && IsOnlineAnswer(*poll);
     questions.erase(entry);
     return isOnline;
+}
+
+void Presence::ReviewQuestions() {
+    if (std::exchange(loginNumber, client.GetLoginNumber()) != client.GetLoginNumber()) {
+        questions.clear();
+        isServerSilent = false;
+    }
+    std::erase_if(questions, [this](const auto& entry) {
+        const auto& [poll, start] = entry.second;
+        if (poll->IsDone()) isServerSilent = false;
+        const bool isOld = Clock::now() - start > lifeOfQuestion;
+        if (isOld) client.Cancel(*poll);
+        return isOld;
+    });
 }
 
 void Presence::Unwatch(const std::string& user) {

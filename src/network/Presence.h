@@ -15,7 +15,8 @@ class Presence {
   public:
     explicit Presence(CZandorClient& client) : client(client) {}
 
-    // False when the server does not answer within ten seconds.
+    // False when the server does not answer within ten seconds. The game stands still meanwhile, but only once: as long
+    // as the server says nothing at all, the game just looks whether an answer has come.
     bool IsOnline(const std::string& user);
     void Unwatch(const std::string& user);
 
@@ -29,7 +30,11 @@ class Presence {
         Clock::time_point start;
     };
 
+    void ReviewQuestions();
+
     CZandorClient& client;
     std::map<ZandorId, Question> questions;  // that the server has not answered in time
+    uint32_t loginNumber = 0;                // of the connection on which they were asked
+    bool isServerSilent = false;
     std::map<ZandorId, Clock::time_point> awaitedReports;
 };

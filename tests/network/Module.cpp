@@ -173,7 +173,6 @@ TEST_F(Module, TellsAgentsWhoComesAndGoes) {
     EXPECT_THAT(TakeNotes(), ElementsAre(138));
 }
 
-// Of the questions about two users the server answers the second one late, and the first one much too late.
 TEST_F(Module, WaitsForASlowServerButOnlyOnceForASilentOne) {
     GoOnline();
     const auto answer = [&](uint32_t question) {
@@ -182,20 +181,28 @@ TEST_F(Module, WaitsForASlowServerButOnlyOnceForASilentOne) {
         header.reserved = 1;
         server.Write(header.Write());
     };
+    const auto answerSlowly = [&] {
+        const uint32_t question = server.ReadMessage().header.transactionId;
+        usleep(700'000);
+        answer(question);
+    };
+    std::thread slowServer(answerSlowly);
+    EXPECT_EQ(Run("outv net: ulin \"5+0\""), "1");
+    slowServer.join();
+
     EXPECT_EQ(Run("outv net: ulin \"6+0\""), "0");
     const uint32_t first = server.ReadMessage().header.transactionId;
-    std::thread slowServer([&] {
-        const uint32_t second = server.ReadMessage().header.transactionId;
-        usleep(700'000);
-        answer(second);
-    });
-    EXPECT_EQ(Run("outv net: ulin \"7+0\""), "1");
-    slowServer.join();
     const auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(Run("outv net: ulin \"6+0\""), "0");
+    EXPECT_EQ(Run("outv net: ulin \"6+0\" outv net: ulin \"7+0\" outv net: ulin \"8+0\""), "000");
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(9));
+    server.ReadMessage();
+    server.ReadMessage();
     answer(first);
     EXPECT_TRUE(WaitUntil([] { return Run("outv net: ulin \"6+0\"") == "1"; }));
+    // It speaks again, and is waited for.
+    slowServer = std::thread(answerSlowly);
+    EXPECT_EQ(Run("outv net: ulin \"9+0\""), "1");
+    slowServer.join();
 }
 
 TEST_F(Module, AsksTheServerForScripts) {
@@ -219,6 +226,19 @@ TEST_F(Module, AsksTheServerForScripts) {
     };
     EXPECT_EQ(RunWaiting("net: ruso va00 outs va00", answer("", "", {9, 1}, 1)), "9+1");
     EXPECT_EQ(RunWaiting("net: ruso va00 outs va00", answer("")), "");
+    // What nobody has waited for goes with the connection.
+    {
+        const auto script = Compile("net: ruso va00");
+        ZELKMachine machine;
+        Start(machine, *script);
+        machine.UpdateVM(5);
+        answer("", "", {9, 1}, 1)();
+        server.WriteMessage(MessageType::KeepAliveProbe, "", 0, std::string(12, 0));
+        server.ReadMessage(4);
+        network.manager.Disconnect();
+        EXPECT_EQ(Run("net: ruso va00 outs va00"), "");
+        GoOnline();
+    }
     EXPECT_EQ(RunWaiting("net: stat va00 va01 va02 va03 outv va00 outs \" \" outv va01 outs \" \" outv va02 outs \" \" "
                          "outv va03",
                          answer("", Pack(1000, 2, 30, 40))),

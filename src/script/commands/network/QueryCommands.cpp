@@ -17,6 +17,7 @@ constexpr std::chrono::seconds patience(10);
 struct AskedQuestion {
     std::shared_ptr<VorelTransactionPoll> poll;
     Clock::time_point start;
+    uint32_t loginNumber = 0;  // of the connection on which it was asked
 };
 AskedQuestion randomUser;
 AskedQuestion statistics;
@@ -25,13 +26,14 @@ std::map<ZandorId, AskedQuestion> nicknames;
 // Asks, or looks whether the answer has come. Nothing while it may still come; an empty text when there will be none.
 std::optional<std::string> GetAnswer(AskedQuestion& asked, const CZandorClient::Question& question) {
     CZandorClient& client = GetNetworkModule().manager.client;
+    // What was answered on a connection goes with it.
+    if (!client.IsLoggedIn() || asked.loginNumber != client.GetLoginNumber()) asked.poll.reset();
     if (asked.poll && asked.poll->IsDone()) {
         std::string answer = std::exchange(asked.poll, nullptr)->GetResponse();
         if (!answer.empty()) return answer;
-        // That connection has ended.
     }
     if (!asked.poll) {
-        asked = {client.Ask(question), Clock::now()};
+        asked = {client.Ask(question), Clock::now(), client.GetLoginNumber()};
     } else if (Clock::now() - asked.start > patience) {
         client.Cancel(*asked.poll);
         asked.poll.reset();
