@@ -4,6 +4,7 @@
 #include <istream>
 
 #include "common/Characters.h"
+#include "platform/TextEncoding.h"
 
 namespace {
 
@@ -46,9 +47,10 @@ void SanitiseFileName(std::string& name) {
 }
 
 bool IsPlainName(std::string_view name) {
-    constexpr size_t longestName = 200;  // leaves room for what the engine adds: file systems allow 255 bytes
-    return !name.empty() && name.size() <= longestName && name != "." && name != ".." &&
-           name.find_first_of(separators) == std::string_view::npos &&
+    constexpr size_t mostBytes = 255;    // in a file system, where a letter may take several
+    constexpr size_t longestName = 200;  // leaves room for what the engine adds
+    return !name.empty() && name.size() <= longestName && platform::EnsureUtf8(name).size() <= mostBytes &&
+           name != "." && name != ".." && name.find_first_of(separators) == std::string_view::npos &&
            std::none_of(name.begin(), name.end(), IsControl);
 }
 

@@ -47,10 +47,10 @@ TEST(FileNames, MakesNamesSafe) {
 
 TEST(FileNames, OnlyPlainNamesStayInTheirDirectory) {
     const std::string longest(200, 'x');
-    for (const std::string& name : {"a"s, "..."s, "my world"s, "\xE4.b"s, longest})
+    for (const std::string& name : {"a"s, "..."s, "my world"s, "\xE4.b"s, longest, std::string(127, '\xE4')})
         EXPECT_TRUE(IsPlainName(name)) << name;
-    for (const std::string& name :
-         {""s, "."s, ".."s, "a/b"s, "a\\b"s, "c:"s, "a\nb"s, "a\0b"s, "a\x7F"s, longest + "x"})
+    for (const std::string& name : {""s, "."s, ".."s, "a/b"s, "a\\b"s, "c:"s, "a\nb"s, "a\0b"s, "a\x7F"s, longest + "x",
+                                    std::string(128, '\xE4')})
         EXPECT_FALSE(IsPlainName(name)) << name;
 }
 
