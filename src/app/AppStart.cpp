@@ -131,7 +131,8 @@ void App::SetUpPrayDirectories() {
     if (!ofUser.empty()) directories.push_back(ofUser);
     GetPrayManager().preferredDirectory = ofUser;
     addAll(ExportedQuillarksDirectory);
-    if (theNetwork) directories.push_back(GetApp().GetWarpInDirectory());
+    GetPrayManager().strangersDirectory = theNetwork ? GetApp().GetWarpInDirectory() : "";
+    if (theNetwork) directories.push_back(GetPrayManager().strangersDirectory);
 }
 
 void App::ReadUserSettings() {

@@ -78,6 +78,11 @@ bool SetMode(int file, mode_t mode) {
     return fchmod(file, mode) == 0 || errno == EPERM || errno == ENOTSUP || errno == ENOSYS;
 }
 
+FileInfo Describe(const struct stat& state) {
+    return {S_ISDIR(state.st_mode), state.st_size,
+            int64_t(state.st_mtim.tv_sec) * 10'000'000 + state.st_mtim.tv_nsec / 100};
+}
+
 // After a change of the directory that the path lies in.
 void FlushChange(const std::string& path, Flush flush) {
     if (flush == Flush::ToDisk)
@@ -232,8 +237,7 @@ std::optional<FileInfo> GetFileInfo(std::string_view path) {
     std::string native = WithSlashes(path);
     struct stat state;
     if (!Locate(native, state)) return std::nullopt;
-    return FileInfo{S_ISDIR(state.st_mode), state.st_size,
-                    int64_t(state.st_mtim.tv_sec) * 10'000'000 + state.st_mtim.tv_nsec / 100};
+    return Describe(state);
 }
 
 std::optional<std::vector<DirectoryEntry>> ListDirectory(std::string_view directory, std::string_view pattern) {
@@ -436,6 +440,12 @@ int64_t FileHandle::Write(int64_t offset, const void* from, size_t count) {
 int64_t FileHandle::GetSize() const {
     struct stat state;
     return fstat(descriptor, &state) == 0 ? int64_t(state.st_size) : -1;
+}
+
+std::optional<FileInfo> FileHandle::GetInfo() const {
+    struct stat state;
+    if (fstat(descriptor, &state) != 0) return std::nullopt;
+    return Describe(state);
 }
 
 bool FileHandle::SetLength(int64_t length) {

@@ -18,6 +18,7 @@ struct FileInfo {
     bool isDirectory;
     int64_t size;
     int64_t writeTime;  // in units of 100 ns
+    bool operator==(const FileInfo&) const = default;
 };
 
 struct DirectoryEntry {
@@ -73,6 +74,8 @@ class FileHandle {
     int64_t Read(int64_t offset, void* to, size_t count);
     int64_t Write(int64_t offset, const void* from, size_t count);
     int64_t GetSize() const;
+    // Of the file that is open, whatever has taken its name since.
+    std::optional<FileInfo> GetInfo() const;
     bool SetLength(int64_t length);
     // False when something that was written may be lost.
     bool Close();

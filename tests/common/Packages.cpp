@@ -1,9 +1,14 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <filesystem>
+#include <utility>
 
 #include "common/Catalogue.h"
 #include "common/pray/PrayFile.h"
 #include "common/pray/PrayManager.h"
 #include "platform/Files.h"
+#include "tests/Programs.h"
 #include "tests/Support.h"
 
 using testing::ElementsAre;
@@ -99,6 +104,69 @@ TEST_F(Packages, ARefreshReadsOnlyWhatHasChanged) {
     EXPECT_EQ(*packages.GetChunk("a"), "old");
     packages.Refresh();
     EXPECT_EQ(*packages.GetChunk("a"), "newer");
+}
+
+// Authors make them anew while the game runs.
+TEST_F(Packages, AreReadAsTheyAreNow) {
+    const auto read = [&](const std::string& name) { return *packages.GetChunk(name, folder / "a.agents"); };
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "text", "short") + Chunk("FILE", "kite", "old"));
+    folder.Write("b.agents", "PRAY" + Chunk("FILE", "kite", "other"));
+    packages.Refresh();
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "text", "much longer") + Chunk("FILE", "kite", "new"));
+    EXPECT_EQ(read("kite"), "new");
+    // Of the same size and time.
+    const auto time = std::filesystem::last_write_time(folder / "a.agents");
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "kite", "much newer!") + Chunk("FILE", "text", "new"));
+    std::filesystem::last_write_time(folder / "a.agents", time);
+    EXPECT_EQ(read("text"), "new");
+    EXPECT_EQ(read("kite"), "much newer!");
+
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "text", ""));
+    packages.CollectCache(true);
+    EXPECT_EQ(read("kite"), "other");
+    folder.Write("b.agents", "PRAY" + Chunk("FILE", "bird", ""));
+    packages.CollectCache(true);
+    EXPECT_EQ(ReadError("kite"), "0 Chunk not found in PrayManager::GetChunk - kite");
+    packages.Refresh();
+    EXPECT_THAT(packages.GetChunkNamesOfType("FILE"), ElementsAre("bird", "text"));
+
+    // All chunks of one version.
+    packages.GetChunk("text");
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "text", "newest"));
+    packages.UpdatePackageOf("text");
+    EXPECT_EQ(read("text"), "newest");
+}
+
+// Where the system opens no further file, nobody knows what is in them.
+TEST_F(Packages, ThatCannotBeOpenedStay) {
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "kite", "content"));
+    packages.Refresh();
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "kite", "new content"));
+    EXPECT_EQ(RunInProcess([&] {
+                  rlimit limit;
+                  getrlimit(RLIMIT_NOFILE, &limit);
+                  const rlim_t before = std::exchange(limit.rlim_cur, 3);
+                  setrlimit(RLIMIT_NOFILE, &limit);
+                  const std::string error = ReadError("kite");
+                  packages.Refresh();
+                  limit.rlim_cur = before;
+                  setrlimit(RLIMIT_NOFILE, &limit);
+                  packages.Refresh();
+                  return error.starts_with("1 ") && ReadError("kite") == "none" ? 0 : 1;
+              }),
+              0);
+}
+
+TEST_F(Packages, OfStrangersNeverHideThoseOfTheGame) {
+    const TestFolder inbox;
+    packages.resourceDirectories = {folder.Path() + "/", inbox.Path() + "/"};
+    packages.strangersDirectory = inbox.Path() + "/";
+    inbox.Write("z.agents", "PRAY" + Chunk("FILE", "kite", "strange") + Chunk("FILE", "bird", "strange"));
+    folder.Write("a.agents", "PRAY" + Chunk("FILE", "kite", "own"));
+    packages.Refresh();
+    EXPECT_EQ(*packages.GetChunk("kite"), "own");
+    EXPECT_EQ(*packages.GetChunk("kite", inbox / "z.agents"), "strange");
+    EXPECT_EQ(*packages.GetChunk("bird"), "strange");
 }
 
 TEST_F(Packages, OfSomeThatChangeTheLastOneStillCounts) {

@@ -99,6 +99,25 @@ TEST(GamePackages, MayHaveFewerTextsInALaterVersion) {
         "0green10");
 }
 
+// Nobody has to ask for it: the agent and its files are those of the package as it is.
+TEST(GamePackages, MayBeMadeAnewWhileTheGameRuns) {
+    RunningGame game;
+    const auto pack = [&](const std::string& colour, const std::string& sound) {
+        Pack(game, "Kite",
+             {{"kite.wav", SoundsDirectory, sound},
+              {"kite.catalogue", CatalogueDirectory, "TAG \"Kite\" \"" + colour + "\""}});
+    };
+    pack("red", "sound");
+    game.Start();
+    EXPECT_EQ(game.Run("outv pray injt \"Kite\" 1 va00 outs read \"Kite\" 0"), "0red");
+    for (const std::string colour : {"blue", "yellow and green", "a"}) {
+        pack(colour, "sound of " + colour);
+        EXPECT_EQ(game.Run("outv pray injt \"Kite\" 1 va00 outs read \"Kite\" 0"), "0" + colour);
+        EXPECT_EQ(game.Read("Sounds/kite.wav"), "sound of " + colour);
+    }
+    EXPECT_FALSE(fs::exists(game.GetDirectory() + "/My Agents/Kite.agents.detected_broken"));
+}
+
 // Each word that reads a kind of file finds it, now and after a restart.
 TEST_P(MeadowPackages, BringFilesOfEveryKind) {
     std::vector<PackedFile> files = {
@@ -140,6 +159,17 @@ TEST_P(MeadowPackages, UpdateTheFilesOfTheGame) {
         if (isRestarted) Restart();
         EXPECT_EQ(game.Run("new: simp 2 7 2 \"nest\" 1 0 100 " + look + "outs read \"Places\" 0"), lift + "home");
     }
+}
+
+// Whoever is called as the player's own agent is, it is that one that comes.
+TEST(GamePackages, OfStrangersComeAfterAllOthers) {
+    RunningGame game;
+    Pack(game, "Kite", {{"kite.catalogue", CatalogueDirectory, "TAG \"Kite\" \"strange\""}});
+    fs::create_directories(game.GetDirectory() + "/None");
+    fs::rename(game.GetDirectory() + "/My Agents", game.GetDirectory() + "/None/Warp In");
+    Pack(game, "Kite", {{"kite.catalogue", CatalogueDirectory, "TAG \"Kite\" \"own\""}});
+    game.Start();
+    EXPECT_EQ(game.Run("outv pray injt \"Kite\" 1 va00 outs read \"Kite\" 0"), "0own");
 }
 
 // However the folders are called.

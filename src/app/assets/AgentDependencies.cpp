@@ -26,6 +26,8 @@ DirectoryKind GetDependencyDirectory(int32_t category) {
 }
 
 int32_t ScanAgentDependencies(const std::string& agentName, bool install) {
+    // The list and the files come from the same version of the package.
+    GetPrayManager().UpdatePackageOf(agentName);
     const StringIntGroup tags = GetPrayManager().GetTags(agentName);
     int32_t agentType = 0;
     int32_t count = 0;

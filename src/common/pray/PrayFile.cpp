@@ -48,6 +48,11 @@ void ThrowPrayException(const std::string& message, PrayException::Code code, co
 
 void QuarantinePrayFile(const std::string& fileName, const std::string& violation) {
     if (fileName.empty()) return;
+    // What the system does not let us read now may be sound.
+    if (!platform::FileHandle().Open(fileName, platform::Access::Read, false)) {
+        FlightRecorder::Log(FlightRecorder::Trouble, "Couldn't open %s: %s", fileName, violation);
+        return;
+    }
     FlightRecorder::Log(FlightRecorder::Trouble,
                         "Pray file violation: %s, inside filename %s, renaming .detected_broken", violation, fileName);
     const std::string newName = fileName + ".detected_broken";

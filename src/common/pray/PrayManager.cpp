@@ -21,19 +21,23 @@ constexpr int64_t largestChunk = std::numeric_limits<int32_t>::max();
 // Reads one chunk of a package. Whatever is wrong with it, the package is set aside.
 class ChunkReader {
   public:
-    ChunkReader(std::string_view name, const std::string& path) : place(std::string(name) + " @ " + path), path(path) {}
-
-    std::string Read(int64_t headerOffset) {
+    ChunkReader(std::string_view name, const std::string& path) : name(name), path(path) {
         if (!file.Open(path, platform::Access::Read, false))
             Fail(CannotOpen, "Error Opening file in PrayManager::GetChunk - ");
-        const int64_t fileSize = file.GetSize();
+        info = file.GetInfo();
+    }
+
+    // Nothing when the package is no longer what it was: something else may lie now where the chunk was.
+    std::optional<std::string> Read(const platform::FileInfo& scanned, int64_t headerOffset) {
+        if (info != scanned) return {};
         PrayChunkHeader::Bytes bytes;
         if (file.Read(headerOffset, bytes.data(), bytes.size()) != int64_t(bytes.size()))
             Fail(HeaderCut, "File too short in PrayManager::GetChunk (Reading Chunk Header) - ");
         const PrayChunkHeader header = PrayChunkHeader::Decode(bytes);
+        if (header.name != name) return {};
         const int64_t dataOffset = headerOffset + int64_t(PrayChunkHeader::Size);
-        return header.IsCompressed() ? ReadCompressed(header, dataOffset, fileSize)
-                                     : ReadPlain(header, dataOffset, fileSize);
+        return header.IsCompressed() ? ReadCompressed(header, dataOffset, scanned.size)
+                                     : ReadPlain(header, dataOffset, scanned.size);
     }
 
   private:
@@ -85,14 +89,18 @@ class ChunkReader {
                                   " in PrayManager::GetChunk - ");
     }
 
-    [[noreturn]] void Fail(PrayException::Code code, const std::string& message) {
+    [[noreturn]] void Fail(PrayException::Code code, const std::string& problem) {
+        const std::string message = problem + name + " @ " + path;
+        const bool isBeingWritten = file.IsOpen() && file.GetInfo() != info;
         file.Close();
-        ThrowPrayException(message + place, code, path);
+        if (isBeingWritten) throw PrayException(message, code);
+        ThrowPrayException(message, code, path);
     }
 
-    std::string place;  // for messages
+    std::string name;
     std::string path;
     platform::FileHandle file;
+    std::optional<platform::FileInfo> info;  // when it was opened
 };
 
 std::string Compress(std::string_view data) {
@@ -162,9 +170,25 @@ PrayChunkPtr PrayManager::GetChunk(std::string_view name, std::string_view paren
     const ChunkKey key(entry.path, entry.headerOffset);
     const auto loaded = chunkCache.find(key);
     if (loaded != chunkCache.end()) return loaded->second;
-    auto chunk = std::make_shared<const std::string>(ChunkReader(name, entry.path).Read(entry.headerOffset));
+    auto bytes = ChunkReader(name, entry.path).Read(entry.file, entry.headerOffset);
+    if (!bytes) {
+        // The names may be part of what is forgotten now.
+        const std::string sameName(name), sameFile(parentFile);
+        ScanAgain(key.first);
+        return GetChunk(sameName, sameFile);
+    }
+    const auto chunk = std::make_shared<const std::string>(std::move(*bytes));
     chunkCache[key] = chunk;
     return chunk;
+}
+
+void PrayManager::UpdatePackageOf(std::string_view name) {
+    const std::string sameName(name);
+    while (const ChunkEntry* const entry = FindChunk(sameName)) {
+        const auto info = platform::GetFileInfo(entry->path);
+        if (!info || info == entry->file) return;
+        ScanAgain(std::string(entry->path));
+    }
 }
 
 StringIntGroup PrayManager::GetTags(std::string_view name, std::string_view parentFile) {

@@ -12,14 +12,17 @@
 #include <vector>
 
 #include "common/pray/TagBlock.h"
+#include "platform/Files.h"
 
 // The content of a chunk. It stays valid for its holder whatever happens to the package.
 using PrayChunkPtr = std::shared_ptr<const std::string>;
 
 // Knows the packages in some directories, and finds their chunks by name. Several packages may hold a chunk of the same
 // name: one in the preferred directory counts, else the one whose path sorts last, unless the caller prefers another.
+// What strangers have sent counts only where nobody else has a chunk of that name.
 //
-// Packages come from strangers. One that is broken is set aside when it is met.
+// Packages come from strangers. One that is broken is set aside when it is met. They also change while the game runs:
+// then the manager looks again what they hold before it reads from them.
 class PrayManager {
   public:
     PrayManager() = default;
@@ -30,6 +33,7 @@ class PrayManager {
     std::string language;
     std::vector<std::string> resourceDirectories;
     std::string preferredDirectory;  // one of them, or none
+    std::string strangersDirectory;  // one of them, or none
     // Without the dot. Forgets the chunks that are loaded.
     void SetFileExtensions(std::vector<std::string> extensions);
 
@@ -39,7 +43,7 @@ class PrayManager {
     // --- Chunks by name ---
 
     // Throws a PrayException when there is no such chunk, or it cannot be read. A package that does not hold the chunk
-    // is no error as parentFile.
+    // is no error as parentFile. Names that the manager has given before may be gone afterwards.
     PrayChunkPtr GetChunk(std::string_view name, std::string_view parentFile = {});
     // The same for a chunk that consists of tags.
     StringIntGroup GetTags(std::string_view name, std::string_view parentFile = {});
@@ -49,6 +53,10 @@ class PrayManager {
     std::string GetChunkType(std::string_view name) const;
     // In ascending order. Valid until the next refresh.
     std::span<const std::string_view> GetChunkNamesOfType(std::string_view type) const;
+
+    // For whoever is about to read chunks that belong together, or to delete a package: the one that holds the chunk
+    // may have changed since the last refresh.
+    void UpdatePackageOf(std::string_view name);
 
     enum ChunkState : int32_t { Missing = 0, Loaded = 1, StoredPlain = 2, StoredCompressed = 3 };
     ChunkState CheckChunk(std::string_view name) const;
@@ -67,16 +75,18 @@ class PrayManager {
                             std::string_view data);
 
   private:
+    enum class Rank : int8_t { OfStrangers, Usual, Preferred };
     // Sorted, the last file counts most.
     struct FileStamp {
-        bool isPreferred = false;
+        Rank rank = Rank::Usual;
         std::string path;
-        int64_t size = -1;
+        int64_t size = -1;  // of one that could not be opened
         int64_t writeTime = 0;
         auto operator<=>(const FileStamp&) const = default;
     };
     struct ChunkEntry {
         std::string path;
+        platform::FileInfo file;  // when it was scanned
         int64_t headerOffset;
         uint32_t flags;
         std::string type;
@@ -86,9 +96,10 @@ class PrayManager {
     using AllowedTypes = std::optional<std::vector<std::string>>;
 
     static AllowedTypes FindAllowedTypes(const std::string& extension);
-    bool IsPreferred(std::string_view path) const;
+    Rank GetRank(std::string_view path) const;
     void Rescan(std::vector<FileStamp> files);
-    void IndexFile(const std::string& path);
+    void ScanAgain(const std::string& path);
+    void IndexFile(FileStamp& stamp);
     const ChunkEntry* FindChunk(std::string_view name) const;
 
     std::vector<std::string> fileExtensions;

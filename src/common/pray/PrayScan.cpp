@@ -20,8 +20,10 @@ PrayManager::AllowedTypes PrayManager::FindAllowedTypes(const std::string& exten
     return types;
 }
 
-bool PrayManager::IsPreferred(std::string_view path) const {
-    return !preferredDirectory.empty() && path.starts_with(preferredDirectory);
+PrayManager::Rank PrayManager::GetRank(std::string_view path) const {
+    if (!preferredDirectory.empty() && path.starts_with(preferredDirectory)) return Rank::Preferred;
+    if (!strangersDirectory.empty() && path.starts_with(strangersDirectory)) return Rank::OfStrangers;
+    return Rank::Usual;
 }
 
 void PrayManager::Refresh() {
@@ -32,7 +34,7 @@ void PrayManager::Refresh() {
 
     std::vector<FileStamp> files;
     for (std::string& path : paths) {
-        FileStamp file = {IsPreferred(path), std::move(path)};
+        FileStamp file = {GetRank(path), std::move(path)};
         if (const auto info = platform::GetFileInfo(file.path)) {
             file.size = info->size;
             file.writeTime = info->writeTime;
@@ -63,22 +65,33 @@ void PrayManager::Rescan(std::vector<FileStamp> files) {
             std::erase_if(chunk->second, isGone);
             chunk = chunk->second.empty() ? chunkIndex.erase(chunk) : std::next(chunk);
         }
-    for (const FileStamp& file : files)
-        if (file.size >= int64_t(prayMagic.size()) && !std::ranges::binary_search(fileStamps, file))
-            IndexFile(file.path);
+    for (FileStamp& file : files)
+        if (file.size >= int64_t(prayMagic.size()) && !std::ranges::binary_search(fileStamps, file)) IndexFile(file);
     fileStamps = std::move(files);
 }
 
+void PrayManager::ScanAgain(const std::string& path) {
+    std::vector<FileStamp> files = fileStamps;
+    const auto known = std::ranges::find(fileStamps, path, &FileStamp::path);
+    if (known != fileStamps.end()) known->size = -1;
+    Rescan(std::move(files));
+}
+
 // All chunks of a package, or none when something about it is wrong. Only headers are read.
-void PrayManager::IndexFile(const std::string& path) {
+void PrayManager::IndexFile(FileStamp& stamp) {
+    const std::string& path = stamp.path;
     platform::FileHandle file;
+    const auto info = file.Open(path, platform::Access::Read, false) ? file.GetInfo() : std::nullopt;
+    // The next refresh tries again.
+    stamp.size = info ? info->size : -1;
+    stamp.writeTime = info ? info->writeTime : 0;
+    if (!info) return;
     const auto refuse = [&](const std::string& violation) {
         file.Close();
         QuarantinePrayFile(path, violation);
     };
     std::string magic(prayMagic.size(), '\0');
-    if (!file.Open(path, platform::Access::Read, false) ||
-        file.Read(0, magic.data(), magic.size()) != int64_t(magic.size()) || magic != prayMagic)
+    if (file.Read(0, magic.data(), magic.size()) != int64_t(magic.size()) || magic != prayMagic)
         return refuse(brokenPackage);
 
     const std::string extension = FileExtension(path);
@@ -93,11 +106,11 @@ void PrayManager::IndexFile(const std::string& path) {
         if (allowed && std::ranges::find(*allowed, header.type) == allowed->end())
             return refuse("Chunk type " + header.type + " blocked for file extension " + extension);
         if (header.storedSize < 0) return refuse(brokenPackage);
-        chunks[header.name] = {path, offset, header.flags, header.type};
+        chunks[header.name] = {path, *info, offset, header.flags, header.type};
         offset += int64_t(bytes.size()) + header.storedSize;
     }
     const auto getOrder = [this](const ChunkEntry& entry) {
-        return std::pair(IsPreferred(entry.path), std::string_view(entry.path));
+        return std::pair(GetRank(entry.path), std::string_view(entry.path));
     };
     for (auto& [name, chunk] : chunks) {
         std::vector<ChunkEntry>& entries = chunkIndex[name];

@@ -60,6 +60,7 @@ int32_t IntegerRV_MAKE(ZELKMachine& machine) {
 int32_t IntegerRV_KILL(ZELKMachine& machine) {
     PrayManager& packages = GetPrayManager();
     const std::string resource = machine.FetchString();
+    packages.UpdatePackageOf(resource);
     if (packages.CheckChunk(resource) == PrayManager::Missing) return 0;
     const bool isDeleted = platform::DeleteFile(packages.GetChunkParentFile(resource));
     packages.Refresh();
