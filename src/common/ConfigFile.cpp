@@ -1,7 +1,9 @@
 #include "common/ConfigFile.h"
 
 #include <algorithm>
+#include <set>
 #include <string_view>
+#include <utility>
 
 #include "common/Characters.h"
 #include "common/ConfigLine.h"
@@ -87,11 +89,10 @@ std::string QuoteConfigToken(const std::string& text) {
     return quoted + '"';
 }
 
-}  // namespace
-
-bool ReadConfigLine(std::string_view line, std::string& key, std::string& value) {
+// The position is then that of the comment, or the end.
+bool ReadLine(std::string_view line, std::string& key, std::string& value, size_t& position) {
     if (line.ends_with('\r')) line.remove_suffix(1);
-    size_t position = 0;
+    position = 0;
     SkipSpace(line, position);
     if (!ReadConfigToken(line, position, key)) return false;
     SkipSpace(line, position);
@@ -100,6 +101,44 @@ bool ReadConfigLine(std::string_view line, std::string& key, std::string& value)
     if (!ReadConfigToken(line, position, value)) return false;
     SkipSpace(line, position);
     return position == line.size() || line[position] == '#';
+}
+
+std::string MakeLine(const std::string& key, const std::string& value) {
+    return QuoteConfigToken(key) + " " + QuoteConfigToken(value);
+}
+
+}  // namespace
+
+bool ReadConfigLine(std::string_view line, std::string& key, std::string& value) {
+    size_t position;
+    return ReadLine(line, key, value, position);
+}
+
+std::string ChangeConfigText(std::string_view text, const ConfigChanges& changes) {
+    const std::string_view lineEnd = text.empty() || text.find("\r\n") != std::string_view::npos ? "\r\n" : "\n";
+    std::string changed, key, value;
+    std::set<std::string> done;
+    while (!text.empty()) {
+        const size_t end = std::min(text.find('\n'), text.size());
+        const std::string_view line = text.substr(0, end);
+        text.remove_prefix(std::min(end + 1, text.size()));
+        size_t comment;
+        const auto change = ReadLine(line, key, value, comment) ? changes.find(key) : changes.end();
+        if (change == changes.end() || change->second == value) {
+            changed.append(line) += '\n';
+        } else if (const auto& wanted = change->second) {
+            changed += MakeLine(key, *wanted);
+            // Behind a key without a value there is no comment.
+            if (comment < line.size() && line[comment] == '#' && !wanted->empty())
+                changed.append(" ").append(line.substr(comment)) += '\n';
+            else
+                changed += lineEnd;
+        }
+        if (change != changes.end()) done.insert(key);
+    }
+    for (const auto& [newKey, newValue] : changes)
+        if (newValue && !done.contains(newKey)) changed.append(MakeLine(newKey, *newValue)) += lineEnd;
+    return changed;
 }
 
 ConfigFile::~ConfigFile() {
@@ -121,27 +160,36 @@ bool ConfigFile::ReadText(std::string_view text) {
         const size_t end = std::min(text.find('\n'), text.size());
         if (!ReadConfigLine(text.substr(0, end), key, value)) return false;
         text.remove_prefix(std::min(end + 1, text.size()));
-        if (!key.empty()) Set(key, value);
+        if (!key.empty()) values[key] = value;
     }
     return true;
 }
 
 bool ConfigFile::Save() {
-    if (!modified) return true;
+    if (changes.empty()) return true;
     if (damaged) return false;
     std::string text;
-    for (const auto& [key, value] : values) text += QuoteConfigToken(key) + " " + QuoteConfigToken(value) + "\r\n";
-    return platform::WriteWholeFile(fileName, text);
+    if (platform::GetFileInfo(fileName)) {
+        auto present = platform::ReadWholeFile(fileName);
+        if (!present) return false;
+        text = std::move(*present);
+    }
+    const std::string changed = ChangeConfigText(text, changes);
+    if (changed != text && !platform::WriteWholeFile(fileName, changed)) return false;
+    changes.clear();
+    return true;
 }
 
 void ConfigFile::Set(const std::string& key, const std::string& value) {
     if (fileName.empty()) return;
-    values[key] = value;
-    modified = true;
+    const auto [entry, isNew] = values.try_emplace(key, value);
+    if (!isNew && entry->second == value) return;
+    entry->second = value;
+    changes[key] = value;
 }
 
 void ConfigFile::Remove(const std::string& key) {
-    if (values.erase(key) > 0) modified = true;
+    if (values.erase(key) > 0) changes[key].reset();
 }
 
 bool ConfigFile::HasKey(const std::string& key) const {

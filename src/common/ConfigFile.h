@@ -5,7 +5,10 @@
 #include <string>
 #include <string_view>
 
-// One settings file (machine.cfg, user.cfg and their like): keys and values, one pair a line.
+#include "common/ConfigLine.h"
+
+// One settings file (machine.cfg, user.cfg and their like): keys and values, one pair a line. Others write in it, too,
+// while the program runs: what is saved is what the program itself has changed.
 class ConfigFile {
   public:
     ConfigFile() = default;
@@ -15,9 +18,10 @@ class ConfigFile {
 
     // Adds the file's entries. False at the first malformed line: the file is then never written back.
     bool Load(const std::string& name);
+    // False when something could not be written; the next call tries again, and so does the end of the object.
     bool Save();
     // For a file that is only read: nothing is written when the object goes.
-    void DropChanges() { modified = false; }
+    void DropChanges() { changes.clear(); }
 
     void Set(const std::string& key, const std::string& value);
     void Remove(const std::string& key);
@@ -38,8 +42,8 @@ class ConfigFile {
 
     std::map<std::string, std::string> values;
     std::string fileName;
-    bool modified = false;
-    bool damaged = false;  // a file that could not be read is never overwritten
+    ConfigChanges changes;  // since the file was read or written
+    bool damaged = false;   // a file that could not be read is never overwritten
 };
 
 // The two settings files of the program.

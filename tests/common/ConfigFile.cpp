@@ -83,6 +83,35 @@ TEST(ConfigFile, WhatIsSavedIsReadBackTheSame) {
     EXPECT_EQ(folder.Read("a.cfg").find("plain"), std::string::npos);
 }
 
+// The player, or a tool, may have written in it since it was read.
+TEST(ConfigFile, ChangesOnlyWhatTheProgramHasChanged) {
+    const TestFolder folder;
+    const std::string path = folder.Write("a.cfg", "# Mine\nscreen 0  # small\nsound 1\nlast 3");
+    {
+        ConfigFile config;
+        ASSERT_TRUE(config.Load(path));
+        config.Set("sound", "1");
+    }
+    EXPECT_EQ(folder.Read("a.cfg"), "# Mine\nscreen 0  # small\nsound 1\nlast 3");
+
+    ConfigFile config;
+    ASSERT_TRUE(config.Load(path));
+    folder.Write("a.cfg", "# Mine\r\nsound 0\r\nscreen 0  # small\r\ntwo wrong words\r\nnew 5\r\nlast 3");
+    config.Set("sound", "1");
+    config.Set("screen", "1");
+    config.Set("place", "left side");
+    config.Remove("last");
+    EXPECT_TRUE(config.Save());
+    const std::string saved =
+        "# Mine\r\nsound 0\r\nscreen 1 # small\r\ntwo wrong words\r\nnew 5\r\nplace \"left side\"\r\n";
+    EXPECT_EQ(folder.Read("a.cfg"), saved);
+
+    // What was written is the player's from then on.
+    folder.Write("a.cfg", "screen 2\n");
+    EXPECT_TRUE(config.Save());
+    EXPECT_EQ(folder.Read("a.cfg"), "screen 2\n");
+}
+
 TEST(ConfigFile, AFileThatCannotBeReadIsNeverOverwritten) {
     const TestFolder folder;
     const std::string text = "first 1 # kept\nsecond one two\nthird 3\n";

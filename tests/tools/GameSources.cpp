@@ -125,6 +125,18 @@ TEST_F(GameSources, ChangeTheGameOnlyWhenAllAreSound) {
     EXPECT_FALSE(std::filesystem::exists(folder / "made/Bootstrap/pond"));
 }
 
+// The engine writes into the settings when somebody has played: then they are newer than their source.
+TEST_F(GameSources, GetNewSettingsIntoAGameThatWasPlayed) {
+    folder.Write("source/user.cfg", "FullScreen 0\nLanguage en\n");
+    ASSERT_EQ(Make(), "");
+    folder.Write("source/user.cfg", "FullScreen 0\nLanguage de\nMaxFPS 30\n");
+    const std::string played = "FullScreen 1\nLanguage en\nWindowGeometryX 5\n";
+    const std::string path = folder.Write("made/user.cfg", played);
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    ASSERT_EQ(Make(), "");
+    EXPECT_EQ(folder.Read("made/user.cfg"), "FullScreen 1\nLanguage de\nWindowGeometryX 5\nMaxFPS 30\n");
+}
+
 // A catalogue whose source has another name now says everything twice until the game is complete.
 TEST_F(GameSources, CanChangeTheirNames) {
     ASSERT_EQ(Make(), "");

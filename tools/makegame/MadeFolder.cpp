@@ -41,6 +41,10 @@ void MadeFolder::Write(const std::string& name, std::string_view bytes) {
     sourcesByName.emplace(name, Path());
 }
 
+std::string MadeFolder::Read(const std::string& name) const {
+    return platform::ReadWholeFile((folder / name).string()).value_or("");
+}
+
 fs::path MadeFolder::GetPathForWriting(const std::string& name) const {
     const Path file = unfinished / name;
     fs::create_directories(file.parent_path());

@@ -26,6 +26,8 @@ class MadeFolder {
     // when it has to be written anew.
     bool Needs(const std::string& name, const std::vector<Path>& sources, int line = 0);
     void Write(const std::string& name, std::string_view bytes);
+    // As the folder has it now; empty for none.
+    std::string Read(const std::string& name) const;
     // Where a writer of the engine puts the file.
     Path GetPathForWriting(const std::string& name) const;
     // Gives the number of new files.

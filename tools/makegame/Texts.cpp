@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdio>
+#include <map>
 #include <regex>
 #include <set>
 #include <span>
@@ -108,6 +109,23 @@ void ReportMissingTranslations(const std::vector<fs::path>& files) {
     }
 }
 
+// The engine writes into the made file when somebody has played, so that this may be newer than a source with more in
+// it.
+std::string AddNewSettings(std::string text, const std::map<std::string, std::string>& settings) {
+    // What is chosen in the game.
+    static const std::set<std::string> ofPlayer = {"FullScreen", "InterfaceScale"};
+    std::map<std::string, std::string> present;
+    std::istringstream lines(text);
+    for (std::string line, key, value; std::getline(lines, line);)
+        if (ReadConfigLine(line, key, value)) present[key] = value;
+    ConfigChanges changes;
+    for (const auto& [key, value] : settings) {
+        const auto old = present.find(key);
+        if (old == present.end() || (old->second != value && !ofPlayer.contains(key))) changes[key] = value;
+    }
+    return changes.empty() ? text : ChangeConfigText(text, changes);
+}
+
 }  // namespace
 
 std::string ReadSource(const fs::path& file) {
@@ -177,15 +195,20 @@ void MakeSettings(const fs::path& game, MadeFolder& made) {
         const std::string text = ReadText(game / name);
         std::istringstream lines(text);
         std::string line, key, value;
-        std::set<std::string> keys;
-        for (int number = 1; std::getline(lines, line); ++number, keys.insert(key))
+        std::map<std::string, std::string> settings;
+        for (int number = 1; std::getline(lines, line); ++number) {
             if (!ReadConfigLine(line, key, value))
                 throw SourceError(game / name, number,
                                   "a line holds a name and a value, in quotes if they have blanks");
+            if (!key.empty()) settings[key] = value;
+        }
         for (const char* const needed : {"Game Name", "Main Directory"})
-            if (name == machineFile && !keys.contains(needed))
+            if (name == machineFile && !settings.contains(needed))
                 throw SourceError(game / name, "the line \"" + std::string(needed) + "\" is missing");
-        if (made.Needs(name, {game / name})) made.Write(name, text);
+        const std::string present = made.Read(name);
+        const bool isOld = made.Needs(name, {game / name});
+        const std::string wanted = isOld ? text : AddNewSettings(present, settings);
+        if (isOld || wanted != present) made.Write(name, wanted);
     }
 }
 
