@@ -16,6 +16,7 @@
 #include "tests/creature/SkeletonTest.h"
 #include "tests/display/CameraTest.h"
 
+using namespace std::string_literals;
 using testing::SizeIs;
 
 namespace {
@@ -92,11 +93,13 @@ TEST_F(AssetInstaller, LetsAgentsShowTheNewImages) {
     EXPECT_EQ(CountPendingFiles(), 0u);
 }
 
-// A damaged file, or one of another sort: the agents keep what they show, and the file beneath them.
+// Images of another sort: the agents keep what they show, and the file beneath them.
 TEST_F(AssetInstaller, KeepsWhatCannotBeShownForTheNextStart) {
     const AgentHandle simple = GetAgentManager().CreateSimpleAgent({2, 3, 5}, look);
     const std::string before = Read("Images/door.s16");
-    Pack({{"door.s16", "damaged"}});
+    const std::string compressed =
+        MakeSpriteFile(SpriteHas565Pixels | SpriteHasRuns, {MakeCompressedImage(20, std::vector<uint16_t>(20 * 4, 7))});
+    Pack({{"door.s16", compressed}});
     EXPECT_TRUE(Install("door.s16", ImagesDirectory));
     EXPECT_EQ(simple.AsAgent().GetWidth(), 11);
     EXPECT_EQ(Read("Images/door.s16"), before);
@@ -106,12 +109,35 @@ TEST_F(AssetInstaller, KeepsWhatCannotBeShownForTheNextStart) {
     EXPECT_TRUE(Install("door.s16", ImagesDirectory));
     EXPECT_EQ(CountPendingFiles(), 0u);
 
-    Pack({{"door.s16", "damaged"}});
+    Pack({{"door.s16", compressed}});
     EXPECT_TRUE(Install("door.s16", ImagesDirectory));
     EXPECT_EQ(CountPendingFiles(), 2u);
     Pack({{"door.s16", MakeSprite()}});
     EXPECT_TRUE(Install("door.s16", ImagesDirectory));
     EXPECT_EQ(simple.AsAgent().GetWidth(), 20);
+    EXPECT_EQ(CountPendingFiles(), 0u);
+}
+
+// Whether anybody shows it or not.
+TEST_F(AssetInstaller, KeepsGoodImagesFromDamagedOnes) {
+    const std::string before = Read("Images/door.s16");
+    const std::string runs =
+        MakeSpriteFile(SpriteHas565Pixels | SpriteHasRuns, {MakeCompressedImage(20, std::vector<uint16_t>(20 * 4, 7))});
+    std::string brokenRuns = runs;
+    // The first run of the image is longer than its row.
+    brokenRuns[brokenRuns.find("\x29\0\x07"s)] = '\x7F';
+    game.Write("Images/cat.c16", runs);
+    for (const bool isShown : {false, true}) {
+        AgentHandle agent;
+        if (isShown) agent = GetAgentManager().CreateSimpleAgent({2, 3, 5}, look);
+        for (const std::string& damaged : {std::string("damaged"), MakeSprite().substr(0, 100)}) {
+            Pack({{"door.s16", damaged}, {"cat.c16", brokenRuns}});
+            EXPECT_FALSE(Install("door.s16", ImagesDirectory));
+            EXPECT_FALSE(Install("cat.c16", ImagesDirectory));
+        }
+    }
+    EXPECT_EQ(Read("Images/door.s16"), before);
+    EXPECT_EQ(Read("Images/cat.c16"), runs);
     EXPECT_EQ(CountPendingFiles(), 0u);
 }
 
@@ -197,6 +223,29 @@ TEST_F(AssetInstaller, KeepsTheTextsOfTheProgram) {
     Pack({{"kite.catalogue", "ARRAY \"Brain Parameters\" 2 \"3\" \"4\" ARRAY \"Bird\" 1 \"robin\""}});
     EXPECT_TRUE(Install("kite.catalogue", CatalogueDirectory));
     EXPECT_EQ(theCatalogue.GetText("Bird", 0), "robin");
+}
+
+// They are found by their names, and their letters by what they say.
+TEST(NeededTexts, AreThoseOfVoices) {
+    const auto read = [](const std::string& name, int count, int letterCount) {
+        std::string text = "TAG \"" + name + "\" \"letters\"";
+        for (int i = 1; i < count; ++i) text += " \"\"";
+        text += " TAG \"letters\"";
+        for (int i = 0; i < letterCount; ++i) text += " \"F\"";
+        Catalogue texts;
+        texts.ReadText(text, "test");
+        return texts;
+    };
+    const std::string voice = "Tovi 3 Female Adult";
+    const Catalogue none, whole = read(voice, 65, 81);
+    EXPECT_EQ(FindLostTexts(none, whole), "");
+    EXPECT_EQ(FindLostTexts(whole, read(voice, 66, 81)), "");
+    EXPECT_EQ(FindLostTexts(whole, none), voice);
+    for (const Catalogue& before : {none, whole}) {
+        EXPECT_EQ(FindLostTexts(before, read(voice, 64, 81)), voice);
+        EXPECT_EQ(FindLostTexts(before, read(voice, 65, 80)), voice);
+    }
+    EXPECT_EQ(FindLostTexts(read("Tovi", 65, 81), read("Tovi", 2, 1)), "");
 }
 
 // Everything that these files hold is there for the program, but for the names of agents.

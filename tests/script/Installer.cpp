@@ -84,6 +84,12 @@ TEST_F(Installer, LeavesScriptsThatAreRunning) {
     EXPECT_EQ(Install("scrp 1 2 3 4\nstop stop"),
               theCatalogue.GetText("script_error", 1) + "1 2 3 4" + theCatalogue.GetText("script_error", 2) + "!");
     EXPECT_EQ(Install("scrp 1 2 3 4\nSTOP"), "");
+    // Nor does the agent get half of a new version.
+    const std::string before = "scrp 1 2 3 5\nstop\nendm\n";
+    Install(before);
+    const auto code = theWorld->GetScriptorium().FindScript({1, 2, 3, 5})->GetCode();
+    EXPECT_THAT(Install("scrp 1 2 3 5\nstop stop\nendm\nscrp 1 2 3 4\nstop stop"), EndsWith("!"));
+    EXPECT_EQ(theWorld->GetScriptorium().FindScript({1, 2, 3, 5})->GetCode(), code);
     running.RemoveUse();
 }
 

@@ -24,6 +24,7 @@
 #include "display/galleries/SafeImageConvert.h"
 #include "display/galleries/SharedGallery.h"
 #include "display/galleries/TintedGalleryCache.h"
+#include "display/images/Bitmap.h"
 #include "display/images/SpriteFileReader.h"
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
@@ -141,15 +142,18 @@ Gallery* FindLiveGallery(const std::string& target, int32_t directoryKind) {
     return nullptr;
 }
 
-// Could these images stand in for those of the gallery?
-bool CanReplaceImages(const Gallery& live, const FileContent& file, int32_t directoryKind) {
-    const TemporaryFile copy(file.path, *file.bytes);
-    if (!copy.isWritten) return false;
+// What sort of images the file holds; nothing when any of them is damaged.
+std::optional<Gallery::Kind> CheckImages(const std::string& path, int32_t directoryKind) {
     try {
-        const Gallery images({.name = copy.path, .bmpAsBackground = directoryKind == BackgroundsDirectory});
-        return images.HasImages() && images.kind == live.kind;
+        const Gallery images({.name = path, .bmpAsBackground = directoryKind == BackgroundsDirectory});
+        bool areSound = images.HasImages();
+        // These are read only when they are drawn.
+        if (images.kind == Gallery::CompressedImages) areSound = Gallery().InitBitmaps(path);
+        if (images.kind == Gallery::BackgroundTiles)
+            for (Bitmap& tile : images.GetBitmaps()) areSound &= !tile.Is32Bit() || tile.GetPixels32();
+        return areSound ? std::optional(images.kind) : std::nullopt;
     } catch (const BasicException&) {
-        return false;
+        return {};
     }
 }
 
@@ -194,18 +198,6 @@ bool ReloadTexts() {
     }
 }
 
-// A tag of which the program has fewer texts than before; empty when there is none. Saved creatures remember something
-// of each category: of those there must not be more either.
-std::string FindLostTexts(const Catalogue& before) {
-    for (const std::string_view tag : before.FindTags("")) {
-        if (!IsNeededByProgram(tag)) continue;
-        const int32_t count = theCatalogue.HasTag(tag) ? theCatalogue.GetCount(tag) : -1;
-        const int32_t countBefore = before.GetCount(tag);
-        if (count < countBefore || (tag == "Agent Categories" && count != countBefore)) return std::string(tag);
-    }
-    return {};
-}
-
 // One file, and its header when it is a picture: both or none.
 class Installation {
   public:
@@ -227,8 +219,15 @@ class Installation {
         }
         Gallery* live = nullptr;
         if (isReplacing && HoldsImages(directoryKind)) {
+            const TemporaryFile copy(target, *files.front().bytes);
+            const auto kind = copy.isWritten ? CheckImages(copy.path, directoryKind) : std::nullopt;
+            // Neither now nor at the next start may the game lose a good file for it.
+            if (copy.isWritten && !kind && CheckImages(present, directoryKind)) {
+                Report("Not installed: the package has only a damaged " + target);
+                return false;
+            }
             live = FindLiveGallery(present, directoryKind);
-            if (live && !CanReplaceImages(*live, files.front(), directoryKind)) live = nullptr;
+            if (live && kind != live->kind) live = nullptr;
             // Else the old images would be shown with the new file beneath them.
             if (!live && IsImageFileInUse(present) && DeferAssetUpdate(files)) return true;
         }
@@ -279,7 +278,7 @@ class Installation {
     bool TakeUpTexts() {
         const Catalogue before = theCatalogue;
         const bool isReloaded = ReloadTexts();
-        const std::string lost = isReloaded ? FindLostTexts(before) : "";
+        const std::string lost = isReloaded ? FindLostTexts(before, theCatalogue) : "";
         if (isReloaded && lost.empty()) return true;
         replacement.RollBack();
         if (!isReloaded) return false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/Catalogue.h"
 #include "creature/language/LinguisticFaculty.h"
 
 // Those that end with a blank stand for all tags that begin so.
@@ -25,6 +26,26 @@ static constexpr std::string_view neededTags[] = {
     "Default Rusko Speak", "Default Speak", "Default Tovi Speak", "DefaultVoice", "Learnt Nice Drives",
     "Learnt Personals", "Learnt Qualifiers", "Learnt Specials", "Localised Syntax"};
 
+namespace {
+
+// The voices among which creatures choose; others are those of scripts.
+bool IsVoiceOfCreatures(std::string_view tag) {
+    constexpr std::string_view species[] = {"Tovi ", "Marrok ", "Rusko ", "Olym "};
+    const auto beginsTag = [tag](std::string_view name) { return tag.starts_with(name); };
+    const bool hasSex = tag.find("Male ") != tag.npos || tag.find("Female ") != tag.npos;
+    return tag == "DefaultVoice" || (hasSex && std::ranges::any_of(species, beginsTag));
+}
+
+// A voice names its table of letters, and then each sound and the time that this one takes.
+bool IsCompleteVoice(const Catalogue& texts, std::string_view tag) {
+    constexpr int32_t voiceSize = 65, tableSize = 81;
+    if (!texts.HasTag(tag) || texts.GetCount(tag) < voiceSize) return false;
+    const std::string& table = texts.GetText(tag, 0);
+    return texts.HasTag(table) && texts.GetCount(table) >= tableSize;
+}
+
+}  // namespace
+
 bool IsNeededByProgram(std::string_view tag) {
     return std::ranges::any_of(neededTags, [tag](std::string_view needed) {
         return needed.ends_with(' ') ? tag.starts_with(needed) : tag == needed;
@@ -39,4 +60,20 @@ std::vector<std::string_view> ListTextsOfCreatures(int32_t genus) {
             "Creature Drives",        "Learnt Nice Drives",
             "Learnt Personals",       "Learnt Qualifiers",
             "Learnt Specials",        LinguisticFaculty::GetBabbleTag(genus)};
+}
+
+std::string FindLostTexts(const Catalogue& before, const Catalogue& now) {
+    for (const std::string_view tag : before.FindTags("")) {
+        if (IsVoiceOfCreatures(tag) && IsCompleteVoice(before, tag) && !IsCompleteVoice(now, tag))
+            return std::string(tag);
+        if (!IsNeededByProgram(tag)) continue;
+        const int32_t count = now.HasTag(tag) ? now.GetCount(tag) : -1;
+        const int32_t countBefore = before.GetCount(tag);
+        // Saved creatures remember something of each category: of those there must not be more either.
+        if (count < countBefore || (tag == "Agent Categories" && count != countBefore)) return std::string(tag);
+    }
+    // Creatures would take to a new voice, and fail to speak.
+    for (const std::string_view tag : now.FindTags(""))
+        if (IsVoiceOfCreatures(tag) && !before.HasTag(tag) && !IsCompleteVoice(now, tag)) return std::string(tag);
+    return {};
 }

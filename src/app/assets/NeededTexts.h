@@ -1,8 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 #include <vector>
+
+class Catalogue;
 
 // Does the program itself ask for the texts of this tag? Without them it does not start, stops at the next creature, or
 // lets packages bring what it would refuse. All other texts are for scripts.
@@ -10,3 +13,5 @@ bool IsNeededByProgram(std::string_view tag);
 
 // Those without which no creature of the genus is born, thinks and learns to speak.
 std::vector<std::string_view> ListTextsOfCreatures(int32_t genus);
+// A tag of which the program has fewer texts now than before, or fewer than it needs; empty when there is none.
+std::string FindLostTexts(const Catalogue& before, const Catalogue& now);

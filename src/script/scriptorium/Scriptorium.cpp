@@ -48,13 +48,18 @@ bool Scriptorium::Read(QuillarksArchive& archive) {
     return true;
 }
 
+bool Scriptorium::MayInstall(const MacroScript& script) const {
+    const MacroScript* const installed = FindExactScript(script.GetClassifier());
+    return !installed || !installed->IsInUse() || installed->GetCode() == script.GetCode();
+}
+
 bool Scriptorium::InstallScript(std::unique_ptr<MacroScript>& script) {
+    if (!MayInstall(*script)) return false;
     const Classifier kind = script->GetClassifier();
     std::unique_ptr<MacroScript>& installed = scripts[kind];
     if (!installed) {
         eventIndex[kind.Event()].insert(WithoutEvent(kind));
     } else if (installed->IsInUse()) {
-        if (installed->GetCode() != script->GetCode()) return false;
         script.reset();
         return true;
     }

@@ -21,8 +21,9 @@ class Scriptorium : public PersistentObject {
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
 
-    // Under the classifier that the script carries. False, and the caller keeps it, when a machine runs another script
-    // of that classifier.
+    // False when a machine runs another script of the same classifier.
+    bool MayInstall(const MacroScript& script) const;
+    // Under the classifier that the script carries. False, and the caller keeps it, when it may not be installed.
     bool InstallScript(std::unique_ptr<MacroScript>& script);
     // The script for exactly this kind, else for its genus, its family, or every agent. Null for none. Asked for every
     // event of every agent.

@@ -32,9 +32,7 @@ std::string Describe(const Classifier& classifier) {
 bool ZlkInstaller::InstallStream(std::istream& input, const ScriptSelection& selection) {
     const ScriptFile file = ReadScriptFile(input);
     if (selection.removalScript && !file.removalScript.empty()) RunScript(file.removalScript);
-    const auto install = [&](const EventScript& script) { return InstallEventScript(script); };
-    if (selection.eventScripts && !std::all_of(file.eventScripts.begin(), file.eventScripts.end(), install))
-        return false;
+    if (selection.eventScripts && !InstallEventScripts(file.eventScripts)) return false;
     const auto run = [&](const std::string& source) { return RunScript(source); };
     return !selection.installScripts || std::all_of(file.installScripts.begin(), file.installScripts.end(), run);
 }
@@ -80,19 +78,43 @@ bool ZlkInstaller::RunScript(const std::string& source) {
     return true;
 }
 
-bool ZlkInstaller::InstallEventScript(const EventScript& script) {
-    ZELKCompiler compiler;
-    std::unique_ptr<MacroScript> compiled = compiler.Compile(script.source);
-    if (!compiled) {
-        ShowError(Describe(script.classifier) + "\n" + compiler.DescribeError(script.source));
-        return false;
+// Those before the first mistake.
+ZlkInstaller::CompiledScripts ZlkInstaller::Compile(const std::vector<EventScript>& scripts, std::string& error) {
+    CompiledScripts compiled;
+    for (const EventScript& script : scripts) {
+        ZELKCompiler compiler;
+        compiled.push_back(compiler.Compile(script.source));
+        if (!compiled.back()) {
+            compiled.pop_back();
+            error = Describe(script.classifier) + "\n" + compiler.DescribeError(script.source);
+            break;
+        }
+        compiled.back()->SetClassifier(script.classifier);
     }
-    compiled->SetClassifier(script.classifier);
-    if (!theWorld->GetScriptorium().InstallScript(compiled)) {
-        ShowError(theCatalogue.GetText(errorTag, 1) + Describe(script.classifier) + theCatalogue.GetText(errorTag, 2));
-        return false;
-    }
-    return true;
+    return compiled;
+}
+
+bool ZlkInstaller::MayInstall(const CompiledScripts& scripts) const {
+    const auto refused = std::ranges::find_if(
+        scripts, [](const auto& script) { return !theWorld->GetScriptorium().MayInstall(*script); });
+    if (refused == scripts.end()) return true;
+    ShowError(theCatalogue.GetText(errorTag, 1) + Describe((*refused)->GetClassifier()) +
+              theCatalogue.GetText(errorTag, 2));
+    return false;
+}
+
+bool ZlkInstaller::MayInstall(const ScriptFile& file) const {
+    std::string ignored;
+    return MayInstall(Compile(file.eventScripts, ignored));
+}
+
+bool ZlkInstaller::InstallEventScripts(const std::vector<EventScript>& scripts) const {
+    std::string error;
+    CompiledScripts compiled = Compile(scripts, error);
+    if (!MayInstall(compiled)) return false;
+    for (std::unique_ptr<MacroScript>& script : compiled) theWorld->GetScriptorium().InstallScript(script);
+    if (!error.empty()) ShowError(error);
+    return error.empty();
 }
 
 void ZlkInstaller::ShowError(const std::string& message) const {

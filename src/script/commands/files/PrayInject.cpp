@@ -7,12 +7,37 @@
 #include "app/assets/PendingUpdates.h"
 #include "common/pray/PrayManager.h"
 #include "script/commands/Handlers.h"
+#include "script/scriptorium/ScriptFileReader.h"
 #include "script/scriptorium/ZlkInstaller.h"
 
 // An agent comes out of its package into the world.
 namespace {
 
 enum Result : int32_t { Success = 0, ScriptMissing = -1, ScriptFailed = -2, DependencyFailed = -3 };
+
+std::string GetScriptTag(int32_t index) {
+    return "Script " + std::to_string(index + 1);
+}
+
+// Half of a new agent, or new files under the old one, would be worse than the old one alone. But what an install
+// script does may end the machines that run scripts behind it.
+bool IsOldVersionBusy(const std::string& agent, std::string& report) {
+    GetPrayManager().UpdatePackageOf(agent);
+    const StringIntGroup tags = GetPrayManager().GetTags(agent);
+    std::string source;
+    for (int32_t i = 0; tags.GetString(GetScriptTag(i), source); ++i) {
+        std::istringstream input(source);
+        const ScriptFile scripts = ReadScriptFile(input);
+        std::ostringstream log;
+        log << GetScriptTag(i);
+        if (!ZlkInstaller(&log).MayInstall(scripts)) {
+            report = log.str();
+            return true;
+        }
+        if (!scripts.installScripts.empty()) break;
+    }
+    return false;
+}
 
 bool InstallScript(const std::string& package, const std::string& source, std::ostream& log) {
     std::istringstream input(source);
@@ -32,6 +57,7 @@ std::string DescribeDeferredAssets() {
 
 // The report stays empty when there is nothing to say.
 Result InjectAgent(const std::string& agent, bool install, std::string& report) {
+    if (install && IsOldVersionBusy(agent, report)) return ScriptFailed;
     if (ScanAgentDependencies(agent, install) != 0) {
         report = "Failed Dependency Scan";
         return DependencyFailed;
@@ -44,7 +70,7 @@ Result InjectAgent(const std::string& agent, bool install, std::string& report) 
 
     std::vector<std::pair<std::string, std::string>> scripts;
     for (int32_t i = 0; i < count; ++i) {
-        const std::string name = "Script " + std::to_string(i + 1);
+        const std::string name = GetScriptTag(i);
         std::string source;
         if (!tags.GetString(name, source)) {
             report = name;
