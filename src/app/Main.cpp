@@ -27,6 +27,7 @@
 #include "display/galleries/SharedGallery.h"
 #include "persistence/DirectoryManager.h"
 #include "platform/CrashReporter.h"
+#include "platform/Dialogs.h"
 #include "platform/DisplayConnection.h"
 #include "platform/Files.h"
 #include "platform/Process.h"
@@ -104,12 +105,32 @@ void TakeCommandLine(const CommandLine& commandLine) {
     if (commandLine.mode == CommandLine::Mode::Configuration) setMode(app.myIsConfiguration, "engine_scrconfig");
 }
 
+// No settings file, and nothing that the registry or the folder itself tells instead.
+bool IsInFolderOfGame() {
+    return platform::GetFileInfo("machine.cfg") || !MachineConfig().GetString("Main Directory").empty();
+}
+
+// Who starts the program by itself has done nothing wrong.
+void ExplainStart() {
+    platform::Question question;
+    question.title = "Quillarks Engine";
+    question.text = "There is no game in " + platform::AbsolutePath(".") +
+                    "\n\nThe engine is started in the folder of a game, the one with the file machine.cfg.";
+    question.buttons = {"OK"};
+    question.escapeButton = 0;
+    AskInWindow(question);
+}
+
 // The settings, and all texts. False when the program cannot go on.
 bool ReadGame() {
     if (!GetApp().LoadConfiguration()) {
         ShowErrorMessage(
             "NLE0015: Parsing error reading in configuration file, machine.cfg or user.cfg\n" + FindMalformedSetting(),
             "InitInstance");
+        return false;
+    }
+    if (!IsInFolderOfGame()) {
+        ExplainStart();
         return false;
     }
     if (!DirectoryManager::ReadFromConfigurationFiles()) return false;

@@ -71,12 +71,36 @@ bool MayWriteToGame() {
     return true;
 }
 
+// A folder for what the user makes.
+struct UserDataRoot {
+    std::string ofAllGames;
+    std::string path;
+    const char* place;
+
+    UserDataRoot(const std::string& parent, const char* place)
+        : ofAllGames(WithSeparator(parent) + "Quillarks/"),
+          path(WithSeparator(ofAllGames + MachineConfig().GetString("Game Name"))),
+          place(place) {}
+    bool HasWorlds() const { return DirectoryManager::HasSubdirectory(path + "My Worlds", true); }
+    bool Make() const { return platform::MakeDirectory(ofAllGames) && platform::MakeDirectory(path); }
+};
+
+// The best one first. Not every user has documents; who gets a folder for them later finds his worlds all the same.
+std::vector<UserDataRoot> FindUserDataRoots() {
+    std::vector<UserDataRoot> roots;
+    if (const auto documents = platform::GetDocumentsDirectory())
+        roots.emplace_back(*documents, "existing worlds found under Documents");
+    if (!roots.empty() && roots.front().HasWorlds()) return roots;
+    if (const auto data = platform::GetPrivateDirectory(platform::Private::Data)) {
+        roots.emplace_back(*data, "existing worlds found in the user's data folder");
+        if (roots.back().HasWorlds()) std::swap(roots.front(), roots.back());
+    }
+    return roots;
+}
+
 // Where the user's files go in a split installation; empty when it is not split.
 std::string DecideUserDataRoot() {
-    const std::optional<std::string> documents = platform::GetDocumentsDirectory();
-    const std::string ours = WithSeparator(documents.value_or("")) + "Quillarks/";
-    const std::string root = WithSeparator(ours + MachineConfig().GetString("Game Name"));
-
+    const std::vector<UserDataRoot> roots = FindUserDataRoots();
     bool split;
     const char* reason;
     std::string installedWorlds = MachineConfig().GetString("Worlds Directory");
@@ -87,20 +111,18 @@ std::string DecideUserDataRoot() {
         UserConfig().GetInteger("SplitDirectory", wanted);
         split = wanted != 0;
         reason = split ? "SplitDirectory=1 in user.cfg" : "SplitDirectory=0 in user.cfg";
-    } else if (documents && DirectoryManager::HasSubdirectory(root + "My Worlds", true) &&
+    } else if (!roots.empty() && roots.front().HasWorlds() &&
                !DirectoryManager::HasSubdirectory(installedWorlds, false)) {
         split = true;
-        reason = "existing worlds found under Documents";
+        reason = roots.front().place;
     } else {
         split = !MayWriteToGame();
         reason = split ? "install directory is not writable" : "install directory is writable";
     }
 
-    if (split && documents) {
-        platform::MakeDirectory(ours);
-        platform::MakeDirectory(root);
-        std::printf("Split install: ON (%s) - user data under %s\n", reason, root.c_str());
-        return root;
+    if (const auto root = std::ranges::find_if(roots, &UserDataRoot::Make); split && root != roots.end()) {
+        std::printf("Split install: ON (%s) - user data under %s\n", reason, root->path.c_str());
+        return root->path;
     }
     std::printf("Split install: OFF (%s)\n", split ? "could not locate Documents folder" : reason);
     return {};
@@ -146,12 +168,15 @@ bool ReadKind(int32_t kind, const std::string& userDataRoot) {
             path = MakeDefaultFolder(kind, userDataRoot);
         } else {
             path = GetConfiguredPath(kind, n);
+            const bool isConfigured = !path.empty();
             if (path.empty() && n > 0) return true;
             if (path.empty() && kind == MainDirectory) {
                 ShowFormattedError("NLE0001: '%s' setting not found.", source, kindNames[kind].key);
                 return false;
             }
             if (path.empty()) path = MakeDefaultFolder(kind, directories[MainDirectory][0].read);
+            // Nobody can make a folder that is missing in a write-protected game: then the user's serves for all.
+            if (isSplit && !isConfigured && !platform::Exists(path)) path = MakeDefaultFolder(kind, userDataRoot);
         }
         path = WithSeparator(path);
         if (!platform::Exists(path)) {

@@ -31,6 +31,41 @@ TEST(Program, CarriesOutRequestsAndEndsInOrder) {
                 HasSubstr("ZELK Command Quit has activated from install script"));
 }
 
+TEST(Program, SaysWhereItIsStarted) {
+    const TestFolder folder;
+    const ProgramEnd end =
+        RunProgram("lantern", {}, folder.Path(), {{"OZM_UNATTENDED", "1"}, {"XDG_CONFIG_HOME", folder / "config"}});
+    EXPECT_THAT(end.output, HasSubstr("There is no game in " + folder.Path() + "/\n\nThe engine is started in"));
+}
+
+TEST(Program, LeavesAloneWhatThePlayerWritesIntoItsSettings) {
+    RunningGame game;
+    game.Start();
+    const std::string settings = "# Tomorrow\nLanguage de\nFullScreen 1\nSplitDirectory 0\n";
+    game.Write("user.cfg", settings);
+    game.SendSignal(SIGTERM);
+    EXPECT_EQ(game.WaitForEnd(), 0);
+    EXPECT_THAT(game.Read("user.cfg"), testing::StartsWith(settings));
+}
+
+// In a game that only the administrator can change.
+TEST(Program, FindsAPlaceForUsersWithoutDocuments) {
+    namespace fs = std::filesystem;
+    RunningGame game;
+    const fs::path documents = fs::path(game.Split()).parent_path().parent_path();
+    fs::remove(documents);
+    const std::string place = std::string(getenv("XDG_DATA_HOME")) + "/quillarks/Quillarks/Testgame/";
+    for (const bool haveDocuments : {false, true}) {
+        game.Start();
+        EXPECT_THAT(game.GetOutput(), HasSubstr("user data under " + place + "\n"));
+        game.SendSignal(SIGTERM);
+        EXPECT_EQ(game.WaitForEnd(), 0);
+        // Who gets documents later keeps his worlds.
+        fs::create_directories(place + "My Worlds/Garden");
+        if (!haveDocuments) fs::create_directory(documents);
+    }
+}
+
 TEST(Program, TicksTwentyTimesASecondAndSleepsInBetween) {
     using Clock = std::chrono::steady_clock;
     RunningGame game;

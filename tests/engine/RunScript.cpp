@@ -77,6 +77,25 @@ TEST_F(RunScript, BringsWhatAnotherCloneHasMadeOtherwise) {
     EXPECT_FALSE(fs::exists(folder / "data/quillarks/Meadow/Bootstrap/3.zlk"));
 }
 
+// It keeps no account of what it brings.
+TEST_F(RunScript, BringsEverythingAgainAfterThatOfAnOlderClone) {
+    Write("Bootstrap/1.zlk", "older");
+    Write("made-files.txt", Read("made-files.txt"));
+    const std::string list = folder / "data/quillarks/Meadow/made-files.txt";
+    fs::last_write_time(list, fs::file_time_type::clock::now() + std::chrono::hours(1));
+    EXPECT_EQ(Run("clone"), 0);
+    EXPECT_EQ(Read("Bootstrap/1.zlk"), "old");
+    Write("Bootstrap/1.zlk", "older");
+    Write("made-files.txt", "Bootstrap/1.zlk\n");
+    EXPECT_EQ(Run("clone"), 0);
+    EXPECT_EQ(Read("Bootstrap/1.zlk"), "old");
+}
+
+// Whatever worlds other copies of the game have elsewhere.
+TEST_F(RunScript, KeepsTheWorldsBesideTheGame) {
+    EXPECT_EQ(Read("user.cfg"), "FullScreen 0\nSplitDirectory 0\n");
+}
+
 TEST_F(RunScript, BringsNothingWhenTheDiskIsFull) {
     Make("clone", "Bootstrap/1.zlk", "new");
     Make("clone", "Bootstrap/2.zlk", "new");

@@ -113,6 +113,15 @@ TEST_F(DirectoryManagerTest, KeepsWhatTheUserMakesApartInASplitInstallation) {
     EXPECT_TRUE(fs::is_directory(root + "Journal"));
 }
 
+// Folders that the maker had nothing for are missing, and not even the administrator can make any here.
+TEST_F(DirectoryManagerTest, MakesUpForFoldersThatAWriteProtectedGameLacks) {
+    game.Set(UserConfig(), "SplitDirectory", "1");
+    game.Set(MachineConfig(), "Main Directory", "/proc/self");
+    Read();
+    for (const bool writable : {false, true}) EXPECT_EQ(Get(SoundsDirectory, writable), root + "Sounds/");
+    EXPECT_EQ(DirectoryManager::GetUserDirectory(SoundsDirectory), "");
+}
+
 TEST_F(DirectoryManagerTest, DecidesByItselfWhetherToSplit) {
     UserConfig().Remove("SplitDirectory");
     EXPECT_EQ(Read(), "Split install: OFF (install directory is writable)\n");

@@ -117,7 +117,8 @@ bool App::LoadConfiguration() {
         UserConfig().Set("LockResolution", "1");
         UserConfig().Save();
     }
-    ExportSettings(myGameName);
+    // Outside of a game's folder there is nothing to tell: others go on finding the game that was played last.
+    if (!myGameName.empty()) ExportSettings(myGameName);
     return true;
 }
 

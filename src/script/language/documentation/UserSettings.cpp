@@ -208,8 +208,8 @@ const DocumentationTable userSettings = {
     {"Default Munge", "String", "(per game)", "MNG music file played at startup."},
     {"SplitDirectory", "Integer", "(auto)",
      "Force a \"split install\" (1) or force it off (0), keeping user data (worlds, creatures) under the user's "
-     "Documents folder.  When unset, the engine auto-detects: it splits if an existing world library is already "
-     "present under Documents (e.g. from the original engine), or if the install directory isn't writable."},
+     "Documents folder, or in ~/.local/share/quillarks where there is none.  When unset, the engine auto-detects: it "
+     "splits if an existing world library is already present there, or if the install directory isn't writable."},
 };
 
 const bool isRegistered = (RegisterDocumentationTable(userSettings), true);
