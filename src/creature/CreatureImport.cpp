@@ -177,8 +177,9 @@ void Arrival::KeepPhotos() const {
 
 // Empty when the manager knows no such creature.
 std::string FindPackage(const std::string& name) {
-    const PrayManager& packages = GetPrayManager();
+    PrayManager& packages = GetPrayManager();
     const std::string creature = name + ".creature";
+    packages.UpdatePackageOf(creature);
     if (packages.CheckChunk(creature) == PrayManager::Missing || packages.CheckChunk(name) == PrayManager::Missing)
         return {};
     return packages.GetChunkParentFile(creature);

@@ -321,6 +321,7 @@ bool InstallDependencyFile(std::string name, int32_t directoryKind, bool install
     if (directoryKind < 0) return false;
     SanitiseFileName(name);
     if (name.empty()) return false;
+    GetPrayManager().UpdatePackageOf(name);
     const bool isPacked = GetPrayManager().CheckChunk(name) != PrayManager::Missing;
     const FilePath file = FilePath(name, directoryKind).InLowerCase();
     const std::string present = file.GetFullPath();
