@@ -150,18 +150,18 @@ TEST_F(TextEntries, HaveACursorWhileTheyHaveTheFocus) {
 TEST_F(TextEntries, TurnTheCursorWithThePart) {
     entry.SetText("ab");
     Ask(made, "part 1 scle 2 1");
-    // The surface is 60 x 40, and grows from its centre.
-    EXPECT_EQ(GetCursor(), (Point{100 - 30 + 20, 100 - 20}));
+    // The surface is 60 x 40, and grows from its centre, as does the cursor of 2 x 10.
+    EXPECT_EQ(GetCursor(), (Point{100 - 30 + 20 + 1, 100 - 20 + 5}));
     Ask(made, "part 1 scle 1 0 rota 180");
-    EXPECT_EQ(GetCursor(), (Point{100 + 60 - 10, 100 + 40}));
+    EXPECT_EQ(GetCursor(), (Point{100 + 60 - 10 - 2, 100 + 40 - 10}));
     Ask(made, "part 1 rota 0");
     panel.SetMirrored(true);
-    EXPECT_EQ(GetCursor(), (Point{100 + 59 - 10, 100}));
+    EXPECT_EQ(GetCursor(), (Point{100 + 60 - 10 - 2, 100}));
     EXPECT_TRUE(entry.GetCursorImage()->sprite->look.mirror);
     entry.format.justification = TextFormat::Bottom;
     entry.Redraw();
     panel.MoveTo({0, 0});
-    EXPECT_EQ(GetCursor(), (Point{59 - 10, 30}));
+    EXPECT_EQ(GetCursor(), (Point{60 - 10 - 2, 30}));
 }
 
 TEST_F(TextEntries, ComeBackWithTheFocus) {

@@ -7,6 +7,7 @@
 #include "common/Dialect.h"
 #include "common/Random.h"
 #include "display/engine/DisplayEngine.h"
+#include "display/galleries/Gallery.h"
 #include "display/galleries/TintedGalleryCache.h"
 #include "tests/agents/PartTest.h"
 
@@ -52,6 +53,30 @@ TEST_F(TextParts, DrawThePageInItsPlace) {
     EXPECT_EQ(Read()[0], '4');
     text.SetText("6");
     EXPECT_EQ(text.GetPage(), 0);
+}
+
+// A package has brought it, or the game was changed before the world was loaded again.
+TEST_F(TextParts, FillALargerPicture) {
+    text.SetText("Hay & straw");
+    const std::unique_ptr<UIFixedText> before = Store(text, QuillarksArchive::CurrentVersion);
+    game.Write("Images/paper.s16", MakeSpriteFile(1, {MakePlainImage(90, std::vector<uint16_t>(90 * 40, 1))}));
+    Gallery& gallery = *text.image->sprite->gallery;
+    GetAgentManager().GalleryReleasing(gallery);
+    ASSERT_TRUE(gallery.Reload());
+    GetAgentManager().RefreshAgentGalleries(gallery);
+    EXPECT_EQ(text.GetSurface()->GetWidth(), 90);
+    EXPECT_EQ(Read(), "Hay & stra");
+
+    std::stringstream stream;
+    QuillarksArchive writer(stream, QuillarksArchive::CurrentVersion);
+    before->agent = nullptr;
+    writer.WriteObject(before.get());
+    writer.Close();
+    QuillarksArchive reader(stream);
+    std::unique_ptr<UIFixedText> after;
+    reader.ReadObject(after);
+    EXPECT_EQ(after->GetSurface()->GetWidth(), 90);
+    EXPECT_EQ(GetPixel(*after, 36, 0), 's');
 }
 
 TEST_F(TextParts, TakeTintsOutOfTheText) {

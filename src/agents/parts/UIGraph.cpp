@@ -75,6 +75,7 @@ bool UIGraph::Read(QuillarksArchive& archive) {
                                     line.nextIndex < std::max(valueCount, 1);
                          });
     if (!isSound) throw QuillarksArchive::Exception("Damaged graph");
+    if (FitSurface()) Redraw();
     return true;
 }
 

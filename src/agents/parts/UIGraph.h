@@ -39,8 +39,10 @@ class UIGraph : public UIPart {
     const std::vector<GraphLine>& GetLines() const { return lines; }
     int32_t GetValueCount() const { return valueCount; }
 
+  protected:
+    void Redraw() override;
+
   private:
-    void Redraw();
     void DrawLineOfValues(Bitmap& surface, const GraphLine& line) const;
 
     std::vector<GraphLine> lines;

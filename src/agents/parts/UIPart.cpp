@@ -38,7 +38,19 @@ UIPart::FrontImages UIPart::GetFrontImages() const {
 
 // The surface lies on the image like a foil.
 void UIPart::OnImageChanged() {
+    if (FitSurface()) Redraw();
     if (surfaceImage && image) surfaceImage->SetLook(image->GetLook());
+}
+
+bool UIPart::FitSurface() {
+    const Bitmap* const surface = GetSurface();
+    const Gallery* const gallery = image && image->galleryByName ? image->sprite->gallery.get() : nullptr;
+    if (!surface || !gallery || gallery->awaitingSplit || image->galleryName != surfaceImage->galleryName) return false;
+    const uint32_t first = surfaceImage->GetBaseImage();
+    const std::shared_ptr<Bitmap> picture = first < gallery->imageCount ? gallery->GetBitmap(first) : nullptr;
+    if (!picture || (picture->GetWidth() == surface->GetWidth() && picture->GetHeight() == surface->GetHeight()))
+        return false;
+    return surfaceImage->SetGallery(image->galleryName, first, 1, false);
 }
 
 void UIPart::Tint(TintManager* tint, bool currentFrameOnly) {

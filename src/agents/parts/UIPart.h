@@ -29,6 +29,11 @@ class UIPart : public CompoundPart {
     UIPart(int32_t flags, const FilePath& gallery, int32_t firstImage, Vector2 offset, int32_t relativePlane);
 
     FrontImages GetFrontImages() const override;
+    // What is on the surface, anew.
+    virtual void Redraw() {}
+    // The surface is as large as the first image. Packages may bring another one, also between two runs. False when
+    // nothing has changed.
+    bool FitSurface();
 
   private:
     std::unique_ptr<ClonedEntityImage> surfaceImage;

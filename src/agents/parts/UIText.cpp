@@ -57,22 +57,21 @@ void PasteText() {
 }
 
 // Where a point of an image is drawn, both counted from the image's top left corner.
-Point FindDrawnPoint(const Sprite& sprite, Point point) {
+Vector2 FindDrawnPoint(const Sprite& sprite, Vector2 point) {
     const Size image = {sprite.GetWidth(), sprite.GetHeight()};
     if (image.width < 1 || image.height < 1) return point;
-    if (sprite.look.mirror) point.x = WrappingSubtract(image.width - 1, point.x);
-    if (sprite.look.flip) point.y = WrappingSubtract(image.height - 1, point.y);
+    if (sprite.look.mirror) point.x = float(image.width) - point.x;
+    if (sprite.look.flip) point.y = float(image.height) - point.y;
     const DrawOptions& options = sprite.look;
     const Vector2 centre = {float(image.width) / 2, float(image.height) / 2};
     const Vector2 drawn = options.GetDrawnSize(image);
     const Vector2 shift = options.GetPivotShift(image);
-    const float x = (float(point.x) - centre.x) * drawn.x / float(image.width);
-    const float y = (float(point.y) - centre.y) * drawn.y / float(image.height);
+    const float x = (point.x - centre.x) * drawn.x / float(image.width);
+    const float y = (point.y - centre.y) * drawn.y / float(image.height);
     const float angle = float(options.GetAngle()) * float(M_PI) / 180;
     const float cosine = std::cos(angle);
     const float sine = std::sin(angle);
-    return {TruncateToInteger(std::floor(centre.x + x * cosine - y * sine + shift.x)),
-            TruncateToInteger(std::floor(centre.y + x * sine + y * cosine + shift.y))};
+    return {centre.x + x * cosine - y * sine + shift.x, centre.y + x * sine + y * cosine + shift.y};
 }
 
 }  // namespace
@@ -309,7 +308,11 @@ void UIText::PlaceCursor() {
     place.x = WrappingAdd(place.x, cursorPosition > line.end ? 1 : -2);
     for (int32_t i = line.start; i < cursorPosition; ++i)
         place.x = WrappingAdd(place.x, glyphs.GetWidth(displayText[size_t(i)]));
-    const Point drawn = FindDrawnPoint(*GetSurfaceImage()->sprite, place);
+    // It turns and grows about its own centre: that is what has to lie in the right place.
+    const Vector2 half = {float(cursorImage->imageSize.width) / 2, float(cursorImage->imageSize.height) / 2};
+    const Vector2 drawn =
+        FindDrawnPoint(*GetSurfaceImage()->sprite, Vector2{float(place.x), float(place.y)} + half) - half;
     const Point corner = GetSurfaceImage()->position;
-    cursorImage->SetPosition({WrappingAdd(corner.x, drawn.x), WrappingAdd(corner.y, drawn.y)});
+    cursorImage->SetPosition(
+        {WrappingAdd(corner.x, RoundToInteger(drawn.x)), WrappingAdd(corner.y, RoundToInteger(drawn.y))});
 }

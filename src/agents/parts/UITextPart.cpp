@@ -84,7 +84,7 @@ bool UITextPart::Read(QuillarksArchive& archive) {
         displayText = std::move(shown);
     }
     // What stands in the archive may not fit the text.
-    LayOut();
+    FitSurface() ? Redraw() : LayOut();
     return true;
 }
 

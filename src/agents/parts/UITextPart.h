@@ -36,7 +36,7 @@ class UITextPart : public UIPart {
     void ShowPage(int32_t page);
 
     // Whoever changes the format may leave it to the next change of the text.
-    void Redraw();
+    void Redraw() override;
 
     TextFormat format;
 
