@@ -131,6 +131,23 @@ TEST_F(Cameras, PanFasterAndSlower) {
     EXPECT_THAT(Pan(camera, 100, 150), ElementsAre(48, 100));
 }
 
+TEST_F(Cameras, GoOnPanningBeforeAnotherPictureOfTheSameMetaRoom) {
+    const auto pan = [&](const std::function<void()>& change) {
+        Show(plain, {0, 2000});
+        camera.PanTo({200, 2000});
+        camera.Update(50, true, false);
+        change();
+        for (int i = 0; i < 20; ++i) camera.Update(50, true, false);
+        return camera.GetPosition();
+    };
+    const Rect area = Camera::GetArea(*theWorld->GetMap().GetMetaRoom(plain));
+    EXPECT_EQ(pan([&] { theWorld->SetMetaRoom(plain, 0, -1, -1); }), (Point{200, 2000}));
+    EXPECT_EQ(pan([&] { camera.ChangeMetaRoomWithTransition("round", area, camera.GetPosition(), 0, false); }),
+              (Point{200, 2000}));
+    EXPECT_EQ(pan([&] { theWorld->SetMetaRoom(plain, 0, 300, 2100); }), (Point{300, 2100})) << "a jump ends it";
+    EXPECT_EQ(pan([&] { theWorld->SetMetaRoom(round, 0, 2300, 2100); }), (Point{2300, 2100}));
+}
+
 TEST_F(Cameras, ScrollWhenThePointerIsAtAnEdge) {
     game.Write("Images/hand.s16", MakeSpriteFile(1, {MakePlainImage(8, std::vector<uint16_t>(64, 5))}));
     DirectoryManager::ReadFromConfigurationFiles();
@@ -150,6 +167,17 @@ TEST_F(Cameras, ScrollWhenThePointerIsAtAnEdge) {
         camera.Update(50, true, false);
         EXPECT_EQ(camera.GetPosition(), (Point{300 + distance.x, 2100 + distance.y})) << mouse.x << " " << mouse.y;
     }
+    // Zoomed out, the last pixel of the screen is not the last one of the world.
+    GetDisplayEngine().SetZoom(0.45f);
+    for (const int32_t edge : {-1, 1}) {
+        theInputQueue.PostMouseMove({400, 300});
+        for (int i = 0; i < 20; ++i) camera.Update(50, true, false);
+        Show(plain, {50, 2000});
+        theInputQueue.PostMouseMove({edge < 0 ? 0 : int32_t(399 / 0.45f), 300});
+        camera.Update(50, true, false);
+        EXPECT_EQ(camera.GetPosition().x, 50 + edge);
+    }
+    GetDisplayEngine().SetZoom(1);
     theInputQueue.Clear();
     theUserSettings.myWindowedEdgeScrolling = false;
     theZureVariables = GameVariables("ZURE");
@@ -210,6 +238,12 @@ TEST_F(Cameras, FollowAnAgentInTheirStyles) {
     camera.MoveTo({500, 2000});
     camera.CheckTracking();
     EXPECT_EQ(camera.GetPosition().x, 350);
+    camera.SetInputEnabled(false);
+    camera.MoveTo({500, 2000});
+    EXPECT_EQ(step(100), 500) << "a script has stopped the view";
+    camera.Update(50, true, false);
+    EXPECT_EQ(camera.GetPosition().x, 500);
+    camera.SetInputEnabled(true);
     agent.position = {2500, 2300};
     EXPECT_TRUE(camera.FollowTrackedAgent());
     EXPECT_EQ(theWorld->GetMap().GetCurrentMetaRoomId(), round);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <iostream>
 
 #include "agents/Agent.h"
 #include "common/FileNames.h"
@@ -14,6 +15,7 @@
 #include "display/entity/EntityImage.h"
 #include "display/scene/Sprite.h"
 #include "persistence/PersistentObjectFactory.h"
+#include "platform/TextEncoding.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
@@ -26,6 +28,14 @@ constexpr int32_t endOfWorld = 1 << 29;
 
 bool Touches(const Rect& a, const Rect& b) {
     return a.right >= b.left && a.left <= b.right && a.top <= b.bottom && a.bottom >= b.top;
+}
+
+// Mostly a script has mistyped it: its author looks at the terminal.
+void ReportMissingBackground(const std::string& name) {
+    const std::string message =
+        "The background \"" + name + "\" is missing or damaged: the window shows none, or the old one";
+    FlightRecorder::Log(FlightRecorder::Error, "%s", message);
+    std::cerr << platform::EnsureUtf8(message) << std::endl;
 }
 
 }  // namespace
@@ -174,18 +184,23 @@ FilePath Camera::ResolveStoredBackground(const FilePath& stored) {
 bool Camera::ShowMetaRoom(const std::string& newBackground, const Rect& metaRoom, Point newPosition, bool centre) {
     const FilePath file = ResolveBackgroundFile(newBackground);
     BackgroundLayer& layer = sprite->GetHiddenBackground();
-    if (!layer.SetImage(file)) return false;
+    if (!layer.SetImage(file)) {
+        ReportMissingBackground(newBackground);
+        return false;
+    }
     layer.origin = {metaRoom.left, metaRoom.top};
     layer.area = {metaRoom.right - metaRoom.left, metaRoom.bottom - metaRoom.top};
     layer.sizeFromImage = false;
     layer.clipToImage = true;
     layer.UpdateSize();
+    const BackgroundLayer& shown = sprite->GetBackground();
+    const bool isSameMetaRoom = shown.origin == layer.origin && shown.area == layer.area;
     sprite->SwapBackgrounds();
     previousBackground = background;
     background = file;
     backgroundPending = true;
 
-    EndPan();
+    const Point positionBefore = position;
     // A remote camera belongs to the metaroom where it stands. Not to the one that it comes from: that may wrap.
     position = layer.origin;
     needsRedraw = true;
@@ -197,6 +212,8 @@ bool Camera::ShowMetaRoom(const std::string& newBackground, const Rect& metaRoom
         newPosition = {newPosition.x - size.width / 2, newPosition.y - size.height / 2};
     }
     MoveTo(newPosition);
+    // Before another picture of the same place a pan goes on.
+    if (!isSameMetaRoom || position != positionBefore) EndPan();
     return true;
 }
 

@@ -193,7 +193,7 @@ void Camera::CheckTracking() {
     Point distance;
     tracking.targetInside = IsTargetInRect(distance);
     if (!tracking.targetInside) {
-        if (tracking.style == Hard) ScrollBy({-distance.x, -distance.y});
+        if (tracking.style == Hard && inputEnabled) ScrollBy({-distance.x, -distance.y});
         if (tracking.style == Brittle) StopTracking();
     }
     tracking.lastPosition = position;

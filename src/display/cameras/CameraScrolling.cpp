@@ -34,9 +34,11 @@ int32_t FindEdge(int32_t place, int32_t first, int32_t last) {
     return place <= first ? -1 : place >= last ? 1 : 0;
 }
 
-Point FindEdgeDirection(const Rect& view, Point pointer) {
-    GameVariables& variables = theZureVariables;
-    const auto getBorder = [&](const char* name) { return variables.GetInteger(name); };
+// The borders are pixels of the screen: zoomed out, the mouse reaches only some of those of the world.
+Point FindEdgeDirection(const Rect& view, Point pointer, float zoom) {
+    const auto getBorder = [zoom](const char* name) {
+        return TruncateToInteger(std::ceil(float(theZureVariables.GetInteger(name)) / zoom));
+    };
     return {FindEdge(pointer.x, WrappingAdd(view.left, getBorder("engine_nudge_border_l")),
                      WrappingSubtract(view.right, getBorder("engine_nudge_border_r"))),
             FindEdge(pointer.y, WrappingAdd(view.top, getBorder("engine_nudge_border_t")),
@@ -53,6 +55,11 @@ int32_t ChooseSpeed(int32_t& step, bool isDriven, bool hasTicked) {
     const int32_t speed = speeds[size_t(step) - 1];
     if (!isDriven && hasTicked) --step;
     return speed;
+}
+
+// On a second screen it stays where it left this one, at the edge.
+bool IsMouseOver(SDL_Window* window) {
+    return !window || (SDL_GetWindowFlags(window) & SDL_WINDOW_MOUSE_FOCUS) != 0;
 }
 
 }  // namespace
@@ -79,9 +86,9 @@ bool MainCamera::UpdateScrolling(float milliseconds) {
     Point direction;
     const bool areEdgesWalls =
         engine.IsFullscreen() || theUserSettings.myWindowedEdgeScrolling || SDL_GetWindowMouseGrab(engine.GetWindow());
-    if (areEdgesWalls && (theUserSettings.myScrollFlags & AtEdges) != 0) {
+    if (areEdgesWalls && IsMouseOver(engine.GetWindow()) && (theUserSettings.myScrollFlags & AtEdges) != 0) {
         const Vector2 place = {float(image->position.x), float(image->position.y)};
-        direction = FindEdgeDirection(viewRect, {RoundToInteger(WrapX(place)), image->position.y});
+        direction = FindEdgeDirection(viewRect, {RoundToInteger(WrapX(place)), image->position.y}, engine.GetZoom());
     }
     if ((theUserSettings.myScrollFlags & ByKeys) != 0 && !IsControlDown() && !IsAltDown()) {
         const auto& [left, right, up, down] = theUserSettings.myScrollKeys;

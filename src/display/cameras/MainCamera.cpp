@@ -65,7 +65,7 @@ void MainCamera::Move(float milliseconds) {
         }
     }
     Point distance;
-    if (tracking.style == Hard && trackedAgent.IsValid() && !IsTargetInRect(distance))
+    if (inputEnabled && tracking.style == Hard && trackedAgent.IsValid() && !IsTargetInRect(distance))
         ScrollBy({-distance.x, -distance.y});
 }
 
