@@ -8,12 +8,18 @@
 #include "common/Dialect.h"
 #include "common/UserSettings.h"
 #include "persistence/FilePath.h"
+#include "platform/TextEncoding.h"
 #include "sound/SoundManager.h"
 
 void MidiPlayer::PlayMidiFile(const std::string& name, bool resume) {
     if (name.empty() || muted || (playing && name == currentTrack)) return;
     const FilePath file = FilePath(name + ".mid", SoundsDirectory).InLowerCase();
-    if (!file.Exists()) return;
+    if (!file.Exists()) {
+        if (failedTrack != name)
+            std::cerr << "There is no music \"" << platform::EnsureUtf8(name) << ".mid\"" << std::endl;
+        failedTrack = name;
+        return;
+    }
 
     SavePosition();
     StopMidi();

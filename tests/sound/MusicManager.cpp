@@ -113,6 +113,9 @@ TEST_F(MusicManagerTest, IsSilentWithoutASoundFile) {
               "Damaged music file damaged.mng: the script lies outside the file\n"
               "Damaged music file wrong.mng: line 1: \"Nonsense\" does not belong here\n");
     EXPECT_EQ(Request("Day", 5), "Day");
+    testing::internal::CaptureStderr();
+    for (const char* const track : {"Dya", "Silence", "none", "Dya", "Night"}) Request(track, 0.1);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "There is no music track \"Dya\" in music.mng\n");
 }
 
 TEST_F(MusicManagerTest, GlidesToMoodAndThreat) {

@@ -9,6 +9,7 @@
 #include "persistence/FilePath.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
+#include "platform/TextEncoding.h"
 #include "sound/music/MusicFile.h"
 #include "sound/music/MusicParser.h"
 #include "sound/music/MusicTrack.h"
@@ -141,7 +142,7 @@ void MusicManager::ChooseTrack(const std::string& request) {
         if (playing && !fadingTrack) FadeCurrentTrack();
         return;
     }
-    MusicTrack* const track = score.FindTrack(address.track);
+    MusicTrack* const track = FindTrack(address.track);
     if (track || !playing) pendingRequest.clear();
     if (!playing)
         currentTrack = track;
@@ -201,7 +202,19 @@ void MusicManager::SwitchFile(const std::string& request) {
     } catch (const SoundManager::SoundException& problem) {
         std::cerr << problem.what() << ": " << musicFileName << std::endl;
     }
-    StartTrack(score.FindTrack(address.track));
+    StartTrack(FindTrack(address.track));
+}
+
+// Mostly a script has mistyped what is missing. Each is asked for again and again.
+MusicTrack* MusicManager::FindTrack(const std::string& name) {
+    MusicTrack* const track = score.FindTrack(name);
+    constexpr const char* noMusic = "none";  // where a script has taken the music away
+    const bool isWanted = !name.empty() && name != silence && name != noMusic;
+    // Without any, the file itself has been reported.
+    if (!track && isWanted && score.HasTracks() && missingTracks.insert(musicFileName + "\\" + name).second)
+        std::cerr << "There is no music track \"" << platform::EnsureUtf8(name) << "\" in " << musicFileName
+                  << std::endl;
+    return track;
 }
 
 // --- Time ---

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <set>
 #include <string>
 
 #include "persistence/PersistentObject.h"
@@ -52,6 +53,7 @@ class MusicManager : public PersistentObject {
     void FallSilent();
     void ChooseTrack(const std::string& request);
     void ChooseInThisFile(MusicTrack& track);
+    MusicTrack* FindTrack(const std::string& name);
     void StartTrack(MusicTrack* track);
     void FadeCurrentTrack();
     // Both at once.
@@ -68,7 +70,8 @@ class MusicManager : public PersistentObject {
     Command pendingCommand = Command::None;
     Request requestKind = Request::None;
     std::string requestedTrack;
-    std::string pendingRequest;  // for a track of another file, until the one that plays has faded out
+    std::set<std::string> missingTracks;  // reported already, each with its file
+    std::string pendingRequest;           // for a track of another file, until the one that plays has faded out
     std::string musicFileName;
     float volume = 1;
     float targetMood = 0;

@@ -20,6 +20,7 @@ class MusicScore : public MusicUpdatable {
     float* FindVariable(std::string_view variableName, bool isToBeSet) override;
     // Null when there is none.
     MusicTrack* FindTrack(std::string_view trackName) const;
+    bool HasTracks() const { return !tracks.empty(); }
     const MusicEffect* FindEffect(std::string_view effectName) const;
     // The files hold their waves in the order in which the script first names them.
     int32_t GetWaveNumber(std::string_view waveName);
