@@ -61,12 +61,20 @@ std::vector<std::shared_ptr<Bitmap>> LoadImages(const std::string& path) {
     return images;
 }
 
+// A dialog may come while the view is being drawn, or while there is only half a world.
+void RedrawBehindDialog() {
+    MainCamera& camera = GetMainCamera();
+    if (camera.IsDisabled() || camera.DrawsWithoutPresenting() || GetDisplayEngine().IsDrawing()) return;
+    camera.Render(true, false);
+}
+
 // Modules that include nothing of the program get from here what they need of it.
 void ConnectModules() {
     SetErrorReportHooks({
         .describeSystem = [] { return DescribeOperatingSystem() + "\n" + DescribeDisplay() + "\n"; },
         .describeVersion = App::GetVersionString,
         .beforeDialog = [] { GetDisplayEngine().SuspendFullscreen(); },
+        .redrawWindow = RedrawBehindDialog,
         .afterDialog = [] { GetDisplayEngine().ResumeFullscreen(); },
         .requestQuit = [] { theTickRequests.myTerminationSignalled = true; },
     });

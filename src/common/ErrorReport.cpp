@@ -38,7 +38,9 @@ std::string GetReportText(std::string_view tag, int32_t index, const char* built
 
 int AskInWindow(const platform::Question& question) {
     if (Hooks().beforeDialog) Hooks().beforeDialog();
-    const int answer = platform::Ask(question);
+    platform::Question asked = question;
+    asked.redrawWindow = Hooks().redrawWindow;
+    const int answer = platform::Ask(asked);
     if (Hooks().afterDialog) Hooks().afterDialog();
     return answer;
 }

@@ -63,6 +63,7 @@ struct ErrorReportHooks {
     std::function<std::string()> describeSystem;   // operating system and display, each line ended
     std::function<std::string()> describeVersion;  // the engine's version text
     std::function<void()> beforeDialog;            // leave the full screen
+    std::function<void()> redrawWindow;            // behind the dialog
     std::function<void()> afterDialog;
     std::function<void()> requestQuit;
 };

@@ -5,9 +5,11 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/DialogLayout.h"
+#include "platform/DialogLetters.h"
 #include "platform/Dialogs.h"
 #include "platform/DisplayConnection.h"
 #include "platform/Process.h"
@@ -108,10 +110,14 @@ class DialogWindow {
 
     std::optional<int> Run() {
         WaitingEvents others;
+        bool isOwnerUncovered = true;
         while (renderer && !QuitSignalled()) {
+            if (std::exchange(isOwnerUncovered, false) && question.redrawWindow) question.redrawWindow();
             Draw();
             SDL_Event event;
             for (bool hasEvent = SDL_WaitEventTimeout(&event, 100); hasEvent; hasEvent = SDL_PollEvent(&event)) {
+                if (event.type == SDL_EVENT_WINDOW_EXPOSED && event.window.windowID != SDL_GetWindowID(window))
+                    isOwnerUncovered = true;
                 if (SDL_GetWindowFromEvent(&event) != window)
                     others.Keep(event);
                 else if (const auto answer = Handle(event))
@@ -193,14 +199,6 @@ class DialogWindow {
 
     void SetColour(SDL_Color colour) { SDL_SetRenderDrawColor(renderer, colour.r, colour.g, colour.b, colour.a); }
 
-    // SDL's letters are as wide as high: twice the height makes them easier to read.
-    void DrawLetters(int x, int y, const std::string& text, SDL_Color colour) {
-        SetColour(colour);
-        SDL_SetRenderScale(renderer, scale, scale * 2);
-        SDL_RenderDebugText(renderer, float(x), float(y) / 2, text.c_str());
-        SDL_SetRenderScale(renderer, scale, scale);
-    }
-
     void DrawButton(size_t number) {
         const DialogLayout::Button& button = layout.buttons[number];
         SDL_FRect frame = {float(button.x), float(button.y), float(button.width), float(button.height)};
@@ -222,16 +220,18 @@ class DialogWindow {
             if (*question.ticked) SDL_RenderFillRect(renderer, &tick);
             left = button.x + 26;
         }
-        DrawLetters(left, top, button.label, IsUsable(number) ? ink : paleInk);
+        SetColour(IsUsable(number) ? ink : paleInk);
+        DrawLetters(renderer, scale, left, top, button.label);
     }
 
     void Draw() {
         SDL_SetRenderScale(renderer, scale, scale);
         SetColour(paper);
         SDL_RenderClear(renderer);
+        SetColour(ink);
         int y = DialogLayout::Margin;
         for (const std::string& line : layout.lines) {
-            DrawLetters(DialogLayout::Margin, y, line, ink);
+            DrawLetters(renderer, scale, DialogLayout::Margin, y, line);
             y += DialogLayout::LineHeight;
         }
         for (size_t i = 0; i < layout.buttons.size(); ++i) DrawButton(i);

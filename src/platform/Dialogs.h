@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -20,6 +21,7 @@ struct Question {
     std::string tickLabel{};   // a mark that the user can set, when not empty
     bool tickEnabled = true;
     bool* ticked = nullptr;
+    std::function<void()> redrawWindow{};  // draws the program's window, which the box may have covered
 };
 
 // Shows the question and gives the index of the button. Main thread. When nobody can answer, or the program is told to

@@ -1,8 +1,13 @@
 #include "platform/Dialogs.h"
 
 #include <gtest/gtest.h>
+#include <SDL3/SDL.h>
+
+#include <map>
 
 #include "platform/DialogLayout.h"
+#include "platform/DialogLetters.h"
+#include "platform/TextEncoding.h"
 
 using namespace platform;
 
@@ -41,4 +46,33 @@ TEST(Dialogs, FitTheWindowInWhichTheyStand) {
                                                       std::string(30, 'x'), "", "short", std::string(90, 'y')}));
     question.text = "caf\xE9";
     EXPECT_EQ(DialogLayout(question, 752, 552).lines, std::vector<std::string>{"caf\xC3\xA9"});
+}
+
+// What a catalogue can hold, German and French words among it.
+TEST(Dialogs, ShowAllLettersEachInItsOwnWay) {
+    constexpr int width = DialogLayout::LetterWidth, height = DialogLayout::LetterHeight;
+    SDL_Surface* const surface = SDL_CreateSurface(3 * width, 3 * height, SDL_PIXELFORMAT_RGBA32);
+    SDL_Renderer* const renderer = SDL_CreateSoftwareRenderer(surface);
+    ASSERT_TRUE(renderer) << SDL_GetError();
+    const auto draw = [&](const std::string& letter) {
+        SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
+        SDL_RenderClear(renderer);
+        SDL_SetRenderDrawColor(renderer, 255, 255, 255, 255);
+        DrawLetters(renderer, 1, width, height, letter);
+        SDL_RenderPresent(renderer);
+        return std::string(static_cast<const char*>(surface->pixels), size_t(surface->pitch) * size_t(surface->h));
+    };
+    std::map<std::string, std::string> known = {{draw(" "), "nothing"}, {draw("\xE4\xB8\xAD"), "an unknown letter"}};
+    const std::string letters =
+        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz\x80\x84\x8A\x8C\x8E\x9A\x9C\x9E\x9F";
+    std::string accented;
+    for (int code = 0xC0; code <= 0xFF; ++code)
+        if (code != 0xD7 && code != 0xF7) accented += char(code);  // times and divided by
+    for (const char letter : letters + accented) {
+        const std::string name = EnsureUtf8(std::string(1, letter));
+        const auto [other, isNew] = known.emplace(draw(name), name);
+        EXPECT_TRUE(isNew) << name << " looks like " << other->second;
+    }
+    SDL_DestroyRenderer(renderer);
+    SDL_DestroySurface(surface);
 }

@@ -84,7 +84,9 @@ void DisplayEngine::RenderView(SceneView& view, bool offscreenOnly, RenderTarget
     progress.ReleaseImages();
     // A view may show other views.
     const RenderTarget* const outerTarget = std::exchange(currentTarget, target);
+    const bool wasDrawing = std::exchange(isDrawing, true);
     platform::WhileDisplayLasts([&] { DrawView(view, offscreenOnly, target); });
+    isDrawing = wasDrawing;
     currentTarget = outerTarget;
     if (!offscreenOnly) PresentFrame(target ? nullptr : &view);
     if (!target) EvictIdleTextures();

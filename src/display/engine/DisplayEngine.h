@@ -129,6 +129,7 @@ class DisplayEngine {
     int GetScreenshotError() const { return screenshotError; }
     // A view that is no more cannot be drawn again by a transition.
     void ForgetView(const SceneView& view);
+    bool IsDrawing() const { return isDrawing; }
 
     float GetMeasuredFrameRate() const;
     uint64_t GetPresentedFrameCount() const { return pacing.GetPresentedFrameCount(); }
@@ -297,6 +298,7 @@ class DisplayEngine {
 
     platform::AdapterMemoryInfo videoMemory;
     bool drawingEnabled = false;
+    bool isDrawing = false;
     const RenderTarget* currentTarget = nullptr;
     Transitions transitions;
     bool isTransitionShown = false;  // its last frame
