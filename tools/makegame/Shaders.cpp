@@ -51,9 +51,11 @@ Wishes ReadWishes(const fs::path& source) {
         std::istringstream words(line);
         std::string word, wish;
         words >> word >> wish;
-        if (word != "#define") continue;
-        if (wish == "LXSHAD_BLEED") words >> wishes.bleed;
-        if (wish == "LXSHAD_SCENE") wishes.readsScene = true;
+        // The pragmas are those of older games.
+        if ((word == "#define" && wish == "LXSHAD_BLEED") || (word == "#pragma" && wish == "bleed"))
+            words >> wishes.bleed;
+        if ((word == "#define" && wish == "LXSHAD_SCENE") || (word == "#pragma" && wish == "scene"))
+            wishes.readsScene = true;
     }
     return wishes;
 }
