@@ -3,7 +3,9 @@
 #include "app/App.h"
 #include "common/pray/PrayManager.h"
 #include "platform/Files.h"
+#include "script/compiler/MacroScript.h"
 #include "script/machine/RunErrors.h"
+#include "script/scriptorium/Scriptorium.h"
 #include "tests/world/WorldTest.h"
 
 using testing::EndsWith;
@@ -105,6 +107,25 @@ TEST_F(PackageWords, InjectAgents) {
     Check({{"outv game \"first\"", "3"}});
 }
 
+// All of an agent is new, or nothing: its scripts, whatever text they stand in, and its files.
+TEST_F(PackageWords, LeaveAnAgentAloneThatIsBusy) {
+    InstallScript({1, 2, 3, 4}, "stop");
+    MacroScript& running = *theWorld->GetScriptorium().FindScript({1, 2, 3, 4});
+    StringIntGroup agent = MakeAgent({"scrp 1 2 3 5\nstop\nendm", "scrp 1 2 3 4\nstop stop\nendm"});
+    agent.SetInteger("Dependency Count", 1);
+    agent.SetString("Dependency 1", "notes.wav");
+    agent.SetInteger("Dependency Category 1", 1);
+    Pack("busy", agent);
+    GetPrayManager().AddChunkToFile("notes.wav", "FILE", "My Agents/test.agents", "new");
+    running.AddUse();
+    EXPECT_THAT(Inject("busy"), HasSubstr("-2Script 2\n"));
+    EXPECT_EQ(theWorld->GetScriptorium().GetClassifiers().size(), 1u);
+    EXPECT_FALSE(Exists("Sounds/notes.wav"));
+    running.RemoveUse();
+    EXPECT_EQ(Inject("busy"), "0");
+    EXPECT_TRUE(Exists("Sounds/notes.wav"));
+}
+
 // The script may remove the agent whose variable takes the report.
 TEST_F(PackageWords, ReportToAnAgentThatIsGone) {
     Pack("bad", MakeAgent({"enum 2 3 4 kill targ next kill null"}));
@@ -152,6 +173,12 @@ TEST_F(PackageWords, MakeAndDeletePackages) {
                 EndsWith("couldn't open the file missing :(\n"));
     Check({{"outv pray kill \"none\" outv pray kill \"Kite\" outv pray coun \"AGNT\"", "010"}});
     EXPECT_FALSE(Exists("My Agents/kite.agents"));
+    // Somebody has put another package in its place since the last refresh.
+    EXPECT_THAT(RunThrough("outv pray make 0 \"kite.txt\" 0 \"kite.agents\" va00 pray refr"), "0");
+    game.Write("My Agents/kite.agents", "PRAY");
+    Check({{"outv pray kill \"Kite\"", "0"}});
+    EXPECT_TRUE(Exists("My Agents/kite.agents"));
+    platform::DeleteFile("My Agents/kite.agents");
     EXPECT_THAT(RunThrough("outv pray make 0 \"kite.txt\" 0 \"kite.agents\" va00 pray refr"), "0");
     ASSERT_TRUE(platform::DeleteFile("My Agents/kite.agents") && platform::MakeDirectory("My Agents/kite.agents"));
     Check({{"outv pray kill \"Kite\"", "0"}});

@@ -183,12 +183,9 @@ PrayChunkPtr PrayManager::GetChunk(std::string_view name, std::string_view paren
 }
 
 void PrayManager::UpdatePackageOf(std::string_view name) {
-    const std::string sameName(name);
-    while (const ChunkEntry* const entry = FindChunk(sameName)) {
-        const auto info = platform::GetFileInfo(entry->path);
-        if (!info || info == entry->file) return;
-        ScanAgain(std::string(entry->path));
-    }
+    const ChunkEntry* const entry = FindChunk(name);
+    const auto info = entry ? platform::GetFileInfo(entry->path) : std::nullopt;
+    if (info && info != entry->file) ScanAgain(std::string(entry->path));
 }
 
 StringIntGroup PrayManager::GetTags(std::string_view name, std::string_view parentFile) {
