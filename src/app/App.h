@@ -70,6 +70,8 @@ class App {
     bool IsDebugShiftHeld() const;
     // Where creatures arrive over the network, and where they wait to leave. Made for whoever uses it.
     std::string GetWarpInDirectory() const;
+    // That of any user.
+    static bool IsWarpInDirectory(const std::string& path);
     std::string GetWarpOutDirectory() const;
 
     // --- The state of the run ---

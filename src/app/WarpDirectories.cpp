@@ -28,8 +28,17 @@ static std::string GetUserDirectory(const std::string& name) {
     return path;
 }
 
+static constexpr char inbox[] = "Warp In";
+
 std::string App::GetWarpInDirectory() const {
-    return GetUserDirectory("Warp In");
+    return GetUserDirectory(inbox);
+}
+
+bool App::IsWarpInDirectory(const std::string& path) {
+    const std::string users = DirectoryManager::GetMainDirectory(UsersDirectory, true);
+    const std::string end = std::string("/") + inbox + "/";
+    return path.size() > users.size() + end.size() && path.starts_with(users) && path.ends_with(end) &&
+           IsPlainName(std::string_view(path).substr(users.size(), path.size() - users.size() - end.size()));
 }
 
 std::string App::GetWarpOutDirectory() const {

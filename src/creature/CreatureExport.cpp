@@ -184,7 +184,6 @@ CreatureExport::Result CreatureExport::Run(const AgentHandle& handle) const {
         packages.AddChunkToFile(chunks.GetMain(), chunkType, file, MakeTags(creature, history).Write());
     });
 
-    theWorld->RemoveFromPorch(path.substr(path.find_last_of("/:\\") + 1));
     for (const CreatureHistory& left : histories) theWorld->GetHistories().GetHistory(left.moniker) = left;
     if (isItsOwn)
         creature.halted = true;

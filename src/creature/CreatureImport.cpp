@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <utility>
 
 #include "agents/AgentTransfer.h"
 #include "agents/manager/AgentManager.h"
 #include "common/Catalogue.h"
+#include "common/Dialect.h"
 #include "common/FlightRecorder.h"
 #include "common/pray/PrayFile.h"
 #include "common/pray/PrayManager.h"
@@ -23,6 +25,35 @@
 
 namespace {
 
+class OtherDialect : public BasicException {
+  public:
+    using BasicException::BasicException;
+};
+
+bool IsSoundIn(Dialect dialect, const std::string& bytes) {
+    const Dialect ours = std::exchange(theDialect, dialect);
+    bool isSound = true;
+    try {
+        DiscardAgent(ReadAgent(bytes, QuillarksArchive::CloneAlone));
+    } catch (const std::exception&) {
+        isSound = false;
+    }
+    theDialect = ours;
+    return isSound;
+}
+
+// Games of other dialects store their creatures in another form.
+AgentHandle ReadCreatureOfOurDialect(const std::string& bytes) {
+    try {
+        return ReadAgent(bytes, QuillarksArchive::CloneAlone);
+    } catch (const BasicException&) {
+        for (const Dialect dialect : {Dialect::Standard, Dialect::Mossbrook, Dialect::Brinelings})
+            if (dialect != theDialect && IsSoundIn(dialect, bytes))
+                throw OtherDialect("The creature comes from a game of another dialect");
+        throw;
+    }
+}
+
 // What a package says about its creature. Making one changes nothing.
 class Arrival {
   public:
@@ -33,7 +64,7 @@ class Arrival {
     // Not in the world yet.
     AgentHandle ReadCreature() const;
     // These write files, and throw when that fails.
-    void KeepGenomes() const;
+    void KeepGenomes(GenomeSlots& slots) const;
     void KeepPhotos() const;
     void CloneGenomes(GenomeSlots& slots) const;
     // Before the creature is in the world: of one that lives here, no other past is taken.
@@ -103,8 +134,7 @@ const Arrival::GenomeOnBoard& Arrival::Find(const std::string& moniker) const {
 }
 
 AgentHandle Arrival::ReadCreature() const {
-    const AgentHandle creature =
-        ReadAgent(*GetPrayManager().GetChunk(chunks.GetCreature(), package), QuillarksArchive::CloneAlone);
+    const AgentHandle creature = ReadCreatureOfOurDialect(*GetPrayManager().GetChunk(chunks.GetCreature(), package));
     try {
         const std::vector<std::string>& monikers = creature.AsCreature().GetGenomeSlots().GetAll();
         if (monikers.empty() || monikers[0].empty()) throw BasicException("A creature file has no creature");
@@ -117,15 +147,24 @@ AgentHandle Arrival::ReadCreature() const {
     return creature;
 }
 
-void Arrival::KeepGenomes() const {
+void Arrival::KeepGenomes(GenomeSlots& slots) const {
+    // Whoever goes gives up the files of his genomes. As long as these are not his own, he has none.
+    const std::vector<std::string> monikers = slots.GetAll();
+    slots.Restore({});
+    std::vector<FilePath> written;
     for (const auto& [history, genes] : genomes) {
         FilePath file = GetGenomeFile(history.moniker);
         // What another world has left there may go with that one.
         if (file.Exists() && !theWorld->HasGivenUp(file)) file = FilePath(file.GetName(), GeneticsDirectory, true);
         const std::string path = file.GetPathForNewFile();
-        if (!platform::WriteWholeFile(path, *genes)) throw BasicException("Cannot write " + path);
+        if (!platform::WriteWholeFile(path, *genes)) {
+            for (const FilePath& useless : written) theWorld->MarkFileForAttic(useless);
+            throw BasicException("Cannot write " + path);
+        }
         theWorld->RecordCreatedFile(file);
+        written.push_back(std::move(file));
     }
+    slots.Restore(monikers);
 }
 
 void Arrival::CloneGenomes(GenomeSlots& slots) const {
@@ -196,6 +235,9 @@ bool ReadPackage(const std::string& package, Read read) {
         // The game lacks a text that creatures need. The package waits for it.
         FlightRecorder::Log(FlightRecorder::Trouble, "Couldn't read %s: %s", package, error.what());
         return false;
+    } catch (const OtherDialect& error) {
+        FlightRecorder::Log(FlightRecorder::Trouble, "Couldn't read %s: %s", package, error.what());
+        return false;
     } catch (const BasicException& error) {
         violation = error.what();
     } catch (const PrayException& error) {
@@ -205,23 +247,10 @@ bool ReadPackage(const std::string& package, Read read) {
     return false;
 }
 
-// Should the world not be saved any more, the creature is there again.
-bool MoveToPorch(const std::string& package) {
-    const std::string fileName = package.substr(package.find_last_of("/:\\") + 1);
-    std::string porch;
-    if (!DirectoryManager::GetWorldDirectory("Porch", porch, true) ||
-        !platform::ReplaceFile(package, porch + fileName, platform::Flush::Later)) {
-        FlightRecorder::Log(FlightRecorder::Trouble, "Couldn't move %s to the porch", package);
-        return false;
-    }
-    theWorld->ExcludeFromPorch(fileName);
-    return true;
-}
-
 // With files of its own.
 void EnterWorld(const Arrival& arrival, const AgentHandle& creature) {
     if (arrival.IsItself()) {
-        arrival.KeepGenomes();
+        arrival.KeepGenomes(creature.AsAgent().GetGenomeSlots());
         arrival.KeepPhotos();
     } else {
         arrival.CloneGenomes(creature.AsAgent().GetGenomeSlots());
@@ -255,21 +284,24 @@ CreatureImport::Result CreatureImport::Run(const std::string& name, bool keepsPa
         arrived = arrival->ReadCreature();
     });
     if (!isSound) return Failed;
+    // Should the world not be saved any more, the creature is there again.
+    const bool leavesPackage = arrival->IsWarp() || !keepsPackage;
+    const std::string inPorch = leavesPackage ? theWorld->MoveToPorch(package) : std::string();
+    if (arrival->IsWarp() && inPorch.empty()) {
+        // From where it lies, it would bring the creature once more.
+        DiscardAgent(arrived);
+        return Failed;
+    }
     try {
         EnterWorld(*arrival, arrived);
     } catch (const std::exception& error) {
         // The package is not to blame: the creature waits in it.
         FlightRecorder::Log(FlightRecorder::Trouble, "Couldn't import %s: %s", name, error.what());
         GetAgentManager().KillAgent(arrived);
+        if (!inPorch.empty()) theWorld->ReturnFromPorch(inPorch, package);
         return Failed;
     }
-
-    if (arrival->IsWarp()) {
-        // Where it lies, it would bring the creature once more.
-        if (!MoveToPorch(package)) platform::DeleteFile(package);
-    } else if (!keepsPackage) {
-        MoveToPorch(package);
-    }
+    if (!inPorch.empty()) theWorld->WelcomeGuest(inPorch, arrived.AsCreature().GetMoniker());
     creature = arrived;
     return arrival->IsItself() ? AsItself : AsClone;
 }

@@ -102,7 +102,13 @@ bool WriteAll(int descriptor, std::string_view bytes) {
 
 bool Rename(const std::string& from, const std::string& to, bool replace) {
     const OwnChange source(from), target(to);
-    if (replace) return rename(from.c_str(), to.c_str()) == 0;
+    if (replace) {
+        if (rename(from.c_str(), to.c_str()) != 0) return false;
+        // Of two names for one file, the system leaves both.
+        struct stat left;
+        if (from != to && lstat(from.c_str(), &left) == 0 && left.st_nlink > 1) unlink(from.c_str());
+        return true;
+    }
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
     if (errno != EINVAL && errno != ENOSYS) return false;
     // Some file systems cannot do it in one step.
@@ -313,7 +319,7 @@ bool RenameNew(std::string_view from, std::string_view to) {
     return true;
 }
 
-bool CopyFile(std::string_view from, std::string_view to, bool replace) {
+bool CopyFile(std::string_view from, std::string_view to, bool replace, Flush flush) {
     std::string source = WithSlashes(from), target = WithSlashes(to);
     struct stat sourceState, targetState;
     if (!Locate(source, sourceState)) return false;
@@ -325,7 +331,27 @@ bool CopyFile(std::string_view from, std::string_view to, bool replace) {
     // The copy of a private file stays private; that of a write-protected one can be changed.
     const mode_t mode = exists ? targetState.st_mode : (sourceState.st_mode & 0666) | 0600;
     UnfinishedFile file(target, mode);
-    return file.IsReady() && file.CopyFrom(source) && file.PutInPlace(replace, Flush::ToDisk);
+    return file.IsReady() && file.CopyFrom(source) && file.PutInPlace(replace, flush);
+}
+
+bool ShareFile(std::string_view from, std::string_view to) {
+    std::string source = WithSlashes(from);
+    struct stat state;
+    if (!Locate(source, state) || !S_ISREG(state.st_mode)) return false;
+    const std::string target = ResolvePath(to);
+    const std::string unfinished = MakeUnfinishedPath(target);
+    const auto link = [&](const std::string& name) {
+        const OwnChange change(name);
+        return linkat(AT_FDCWD, source.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
+    };
+    bool isShared = link(target);
+    if (!isShared && errno == EEXIST && link(unfinished)) {
+        isShared = Rename(unfinished, target, true);
+        if (!isShared) unlink(unfinished.c_str());
+    }
+    if (!isShared) return CopyFile(from, to, true, Flush::Later);
+    FlushLater(GetParent(target));
+    return true;
 }
 
 bool DeleteFile(std::string_view path) {

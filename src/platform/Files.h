@@ -45,7 +45,10 @@ bool WriteWholeFile(std::string_view path, std::string_view bytes, Flush flush =
 bool ReplaceFile(std::string_view from, std::string_view to, Flush flush = Flush::ToDisk);
 // Fails with EEXIST when the new name is taken.
 bool RenameNew(std::string_view from, std::string_view to);
-bool CopyFile(std::string_view from, std::string_view to, bool replace);
+bool CopyFile(std::string_view from, std::string_view to, bool replace, Flush flush = Flush::ToDisk);
+// Gives the file a second name, in the place of an old file, without taking room for it. Whoever replaces the one
+// leaves the other as it is. A copy where the disk cannot do that.
+bool ShareFile(std::string_view from, std::string_view to);
 // True when no such file is left. Never deletes a directory.
 bool DeleteFile(std::string_view path);
 bool DeleteTree(std::string_view directory);

@@ -7,11 +7,13 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "agents/AgentHandle.h"
 #include "display/engine/ShaderParameters.h"
 #include "persistence/FilePath.h"
+#include "platform/DirectoryCache.h"
 #include "platform/FileIdentity.h"
 #include "script/values/ZELKVar.h"
 #include "world/GameVariables.h"
@@ -120,17 +122,30 @@ class World {
     bool HasGivenUp(const FilePath& file) const;
     // Goes to the basement when the world is not saved.
     void RecordCreatedFile(const FilePath& file);
-    // When it is missing: a world of the game has given it up.
+    // When it is missing: from what this world has kept, or else another one of the game.
     static void BringBackFile(const FilePath& file);
+    // The same for the forms in which photographs are taken; a name without ending.
+    static void BringBackPhotograph(const std::string& photo);
+
+    // --- The porch: packages whose creatures have come in, until the world is saved ---
+
+    // Gives its name there; empty when it cannot be moved.
+    std::string MoveToPorch(const std::string& package);
+    // Its creature has come in, and is known by this moniker here.
+    void WelcomeGuest(const std::string& fileName, const std::string& moniker);
+    // Its creature could not come in.
+    void ReturnFromPorch(const std::string& fileName, const std::string& package);
+    // The creature has left again: nothing that lies there stands for it any more.
+    void ForgetGuest(const std::string& moniker);
     // Do not import the file again that is in the porch under this name.
     void ExcludeFromPorch(const std::string& fileName) { porchExclusions.push_back(fileName); }
-    // Its creature has left again, in a new file of that name: should that one come to the porch, it counts.
-    void RemoveFromPorch(const std::string& fileName);
 
     // --- All worlds ---
 
     // Reads the directory of worlds into worldNames.
     int32_t ListWorlds();
+    // With its folder. False when something of it is left.
+    static bool Delete(const std::string& world);
     // Of the world with that number in the list.
     std::string GetPassword(int32_t worldNumber);
 
@@ -159,7 +174,8 @@ class World {
   private:
     static constexpr char LegacyArchiveName[] = "RirAvuduZidEvedaradavAvOv";
     static constexpr char SwitcherFolder[] = "000 Switcher";  // for the world of the start alone
-    static constexpr char OneShotScript[] = "magic.zlk";      // run by the world in whose directory it lies
+    static constexpr char BelongingsFolder[] = "Belongings";
+    static constexpr char OneShotScript[] = "magic.zlk";  // run by the world in whose directory it lies
 
     static std::string FormatFileError(const char* message, const std::string& path, const std::string& detail = "");
     // Both end with a separator. A folder is made when missing.
@@ -184,6 +200,12 @@ class World {
     void InstallFile(const std::string& temporaryPath, const std::string& path);
 
     // Files that belong to the world.
+    enum class Keeping { NeedsNothing, IsDone, Fails };  // the next save tries again
+    void KeepBelongings();
+    void ListBelongings();
+    void KeepGenome(const std::string& moniker);
+    void KeepPhotograph(const std::string& photo);
+    Keeping KeepBelonging(const FilePath& file);
     void MovePendingFilesToAttic();
     void LeaveOutShownPhotographs(std::vector<FilePath>& files) const;
     void SendStrayFilesToBasement();
@@ -223,6 +245,21 @@ class World {
     std::vector<FilePath> filesPendingAttic;           // before that
     std::vector<FilePath> filesCreated;
     std::vector<std::string> porchExclusions;
+
+    // Known genomes by moniker, and photographs by name without ending.
+    struct Belongings {
+        std::unordered_map<std::string, Keeping> genomes;
+        std::unordered_map<std::string, Keeping> photographs;
+        bool isDiskFull = false;
+    } belongings;
+    platform::DirectoryWatch belongingsWatch;
+    std::vector<FilePath> filesRenewed;  // since the last save
+
+    struct Guest {
+        std::string fileName;
+        std::string moniker;
+    };
+    std::vector<Guest> porchGuests;
 };
 
 // Null while no world is loaded.

@@ -5,10 +5,8 @@
 #include <unordered_set>
 
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
-#include "common/pray/PrayManager.h"
 #include "creature/genome/Moniker.h"
 #include "creature/histories/CreatureHistories.h"
 #include "display/galleries/MadeImages.h"
@@ -18,7 +16,7 @@
 #include "world/World.h"
 
 // Folders of a world keep what is not in use: the attic what the world has given up, the basement what it made while it
-// was not saved afterwards. The porch holds creatures that came while the world was not there to take them.
+// was not saved afterwards. What is in use lies in folders that all worlds share, and with the world's belongings.
 //
 // None of these steps may lose a file: it is moved over another one of its name, or stays where it is.
 
@@ -78,6 +76,10 @@ void World::MarkFileForAttic(const FilePath& file) {
     std::erase(filesMarkedForAttic, file);
     std::erase(filesPendingAttic, file);
     filesMarkedForAttic.push_back(file);
+    // What was put away when the world gave it up before does not stand for it.
+    std::string attic;
+    if (MayBeMoved(file) && DirectoryManager::GetWorldDirectory("Attic", attic, false, name))
+        platform::DeleteFile(attic + file.GetName());
 }
 
 bool World::HasGivenUp(const FilePath& file) const {
@@ -88,19 +90,10 @@ bool World::HasGivenUp(const FilePath& file) const {
 void World::RecordCreatedFile(const FilePath& file) {
     if (!file.Exists()) return;
     if (file.GetCategory() == ImagesDirectory) RememberMadeImage(GetPathOfWorld(file));
+    filesRenewed.push_back(file);
     if (std::erase(filesMarkedForAttic, file) + std::erase(filesPendingAttic, file) > 0) return;
     filesCreated.push_back(file);
     WriteBasementList();
-}
-
-void World::BringBackFile(const FilePath& file) {
-    if (!IsFileOfGame(file) || file.Exists()) return;
-    const std::string worlds = DirectoryManager::GetMainDirectory(WorldsDirectory);
-    std::vector<std::string> names;
-    ListSubdirectories(worlds, names);
-    for (const std::string& world : names)
-        for (const char* const folder : {"/Attic/", "/Basement/"})
-            if (platform::CopyFile(worlds + world + folder + file.GetName(), file.GetPathForNewFile(), false)) return;
 }
 
 // So that the next load knows them, should this world never be saved.
@@ -130,7 +123,7 @@ void World::SendStrayFilesToBasement() {
             FlightRecorder::Log(FlightRecorder::Error, "List of new files of world '%s': %s", name, error.what());
         }
         for (const FilePath& file : files)
-            if (MayBeMoved(file) && std::ranges::find(filesCreated, file) == filesCreated.end())
+            if (MayBeMoved(file) && !IsGenomeInUse(file) && std::ranges::find(filesCreated, file) == filesCreated.end())
                 platform::ReplaceFile(GetPathOfWorld(file), basement + file.GetName(), platform::Flush::Later);
         platform::DeleteFile(basement + basementList);
     }
@@ -144,44 +137,12 @@ void World::MovePendingFilesToAttic() {
     for (const FilePath& file : filesPendingAttic) {
         if (!MayBeMoved(file) || IsGenomeInUse(file)) continue;
         const std::string path = GetPathOfWorld(file);
-        if (IsImageFileInUse(path))
-            pending.push_back(file);
-        else
-            platform::ReplaceFile(path, attic + file.GetName(), platform::Flush::Later);
+        if (IsImageFileInUse(path)) pending.push_back(file);
+        // Until the world is saved again, each load finds the same list. What was put away once and lies there anew is
+        // another world's.
+        else if (!platform::GetFileInfo(attic + file.GetName()) &&
+                 platform::ReplaceFile(path, attic + file.GetName(), platform::Flush::Later))
+            platform::DeleteFile(GetFolder(BelongingsFolder) + file.GetName());
     }
     filesPendingAttic = std::move(pending);
-}
-
-void World::RemoveFromPorch(const std::string& fileName) {
-    std::erase(porchExclusions, fileName);
-    platform::DeleteFile(GetFolder("Porch") + fileName);
-}
-
-// Without a user of the network there is no such folder yet.
-static std::string MakeWarpInDirectory() {
-    const std::string path = GetApp().GetWarpInDirectory();
-    for (size_t end = path.find('/'); end != std::string::npos; end = path.find('/', end + 1))
-        platform::MakeDirectory(path.substr(0, end + 1));
-    return path;
-}
-
-void World::ImportPorchFiles() {
-    const std::string porch = GetFolder("Porch");
-    std::vector<std::string> files;
-    for (const char* pattern : {"*.creature", "*.lxcreature", "*.warp"}) ListFilesInDirectory(porch, files, pattern);
-    for (const std::string& file : files) {
-        const bool isExcluded = std::ranges::find(porchExclusions, file) != porchExclusions.end();
-        if (!isExcluded) {
-            const bool isWarp = file.size() > 4 && file.ends_with(".warp");
-            const std::string target = (isWarp ? MakeWarpInDirectory()
-                                               : DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory, true)) +
-                                       file;
-            // A newer file of that name stands for the creature. But one that could not be copied waits here.
-            if (!platform::GetFileInfo(target) && !platform::CopyFile(porch + file, target, false)) continue;
-        }
-        platform::DeleteFile(porch + file);
-    }
-    porchExclusions.clear();
-    // They can be imported at once.
-    if (!files.empty()) GetPrayManager().Refresh();
 }

@@ -1,5 +1,6 @@
 #include <strings.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <fstream>
 #include <unordered_set>
@@ -140,9 +141,7 @@ static void BringBackPhotographs(const CreatureHistories& histories) {
     if (DirectoryManager::GetWorldDirectoryVersion(ImagesDirectory, ofWorld, false))
         ListFilesInDirectory(ofWorld, files, "*");
     for (const std::string& file : files) missing.erase(file.substr(0, file.rfind('.')));
-    for (const std::string& photo : missing)
-        for (const char* const extension : {".s16", ".s32"})
-            World::BringBackFile(FilePath(photo + extension, ImagesDirectory));
+    std::ranges::for_each(missing, World::BringBackPhotograph);
 }
 
 void World::LoadFromFile(const std::string& path, bool treatVersion59As60) {

@@ -81,6 +81,7 @@ bool World::Save() {
         // The player may have moved or deleted them.
         platform::MakeDirectory(DirectoryManager::GetMainDirectory(WorldsDirectory, true));
         platform::MakeDirectory(GetDirectory());
+        KeepBelongings();
         OtherFiles otherFiles;
         RemoveForgottenMessages();
         LeaveOutShownPhotographs(filesMarkedForAttic);
@@ -88,6 +89,8 @@ bool World::Save() {
         otherFiles.Finish();
         InstallFile(temporaryPath, path);
         isSaved = true;
+        // What has changed there by now is known: the next save need not list it.
+        belongingsWatch.HasChanged({GetFolder(BelongingsFolder)});
     } catch (const std::exception& error) {
         platform::DeleteFile(temporaryPath);
         ShowExceptionError(error, source);

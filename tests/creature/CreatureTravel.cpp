@@ -6,6 +6,7 @@
 
 #include "agents/AgentTransfer.h"
 #include "common/ConfigFile.h"
+#include "common/Dialect.h"
 #include "common/pray/PrayManager.h"
 #include "creature/body/SkeletalCreature.h"
 #include "creature/chemistry/Biochemistry.h"
@@ -17,6 +18,8 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
 
 namespace {
 
@@ -153,6 +156,36 @@ TEST_F(CreatureTravel, ClonesWhoIsStillThere) {
     theWorld->GetHistories().PurgeHistory(moniker);
     theWorld->gameVariables.Get("engine_clone_upon_import").SetInteger(1);
     EXPECT_EQ(Import("1"), "1");
+}
+
+// Whatever they are called by now. Else they would come back from there beside themselves.
+TEST_F(CreatureTravel, LeavesNothingInThePorchOfThoseWhoLeaveAgain) {
+    event = [&](ZELKMachine& machine) { creature = machine.targ; };
+    for (const int32_t asClone : {0, 1}) {
+        ASSERT_EQ(Export(), "0");
+        theWorld->gameVariables.Get("engine_clone_upon_import").SetInteger(asClone);
+        ASSERT_EQ(Import(), std::to_string(asClone));
+        EXPECT_THAT(GetFiles("My Worlds/Meadow/Porch/"), SizeIs(1));
+        moniker = GetMoniker(creature);
+        GetHistory(moniker).name = "Bea";
+    }
+    ASSERT_EQ(Export(), "0");
+    EXPECT_THAT(GetFiles("My Worlds/Meadow/Porch/"), IsEmpty());
+    EXPECT_THAT(GetFiles(exports), SizeIs(1));
+}
+
+TEST_F(CreatureTravel, TakesNoGenomeOfAnotherWorldAfterAFailure) {
+    ASSERT_EQ(Export(), "0");
+    const std::string package = GetPackage();
+    MakeWorld();
+    theWorld->name = "Other";
+    // The disk refuses to take it.
+    game.Write("My Worlds/Other/Genetics", "in the way");
+    EXPECT_EQ(Import(), "4");
+    EXPECT_EQ(GetPackage(), package);
+    platform::DeleteFile("My Worlds/Other/Genetics");
+    EXPECT_EQ(Import(), "0");
+    EXPECT_TRUE(Exists("My Worlds/Other/Genetics/" + moniker + ".gen"));
 }
 
 TEST_F(CreatureTravel, TakesChildrenAndPhotographsAlong) {
@@ -300,6 +333,24 @@ TEST_F(CreatureTravel, KeepsPackagesThatTheGameIsNotReadyFor) {
     game.Write(file, texts);
     EXPECT_TRUE(GetApp().RefreshCatalogue());
     EXPECT_EQ(Import(), "0");
+}
+
+// It is sound, and another game of the player can read it.
+TEST_F(CreatureTravel, RefusesCreaturesOfOtherDialectsWithoutBlame) {
+    const std::pair<Dialect, Dialect> journeys[] = {{Dialect::Mossbrook, Dialect::Standard},
+                                                    {Dialect::Standard, Dialect::Mossbrook}};
+    for (const auto& [from, to] : journeys) {
+        theDialect = from;
+        ASSERT_EQ(Export(), "0");
+        const std::string package = GetPackage();
+        theDialect = to;
+        EXPECT_EQ(Import(), "4");
+        EXPECT_EQ(GetPackage(), package);
+        theDialect = from;
+        event = [&](ZELKMachine& machine) { creature = machine.targ; };
+        ASSERT_EQ(Import(), "0");
+    }
+    theDialect = Dialect::Standard;
 }
 
 // A stranger's creature may have any name, but no file of the game.

@@ -165,3 +165,26 @@ TEST_F(Journeys, TakeNoGenomeFromAnotherWorld) {
     }
     Leave(creature);
 }
+
+// By a player who puts back the copy of a world.
+TEST_F(Journeys, MayLeadIntoThePast) {
+    const std::string ann = MakeCreature();
+    Remember(ann, "childhood");
+    const std::string past = GetPast(ann);
+    Visit("Pond");
+    const std::string worlds = game.GetDirectory() + "/My Worlds/";
+    std::filesystem::copy(worlds + "Hill", worlds + "Copy", std::filesystem::copy_options::recursive);
+    Visit("Hill");
+    Ask(ann, "kill targ");
+    game.Run("hist wipe \"" + ann + "\"");
+    for (const char* const world : {"Pond", "Hill", "Pond", "Hill", "Pond"}) Visit(world);
+    ASSERT_FALSE(std::filesystem::exists(game.GetDirectory() + "/Genetics/" + ann + ".gen"));
+    ASSERT_EQ(game.Run("outv snax \"childhood\""), "0");
+
+    std::filesystem::remove_all(worlds + "Hill");
+    std::filesystem::rename(worlds + "Copy", worlds + "Hill");
+    Visit("Hill");
+    EXPECT_EQ(GetPast(ann), past);
+    EXPECT_EQ(game.Run("outv snax \"childhood\""), "1");
+    Leave(ann);
+}

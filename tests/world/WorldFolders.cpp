@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "app/App.h"
+#include "common/pray/PrayManager.h"
 #include "creature/genome/GenomeSlots.h"
 #include "creature/histories/CreatureHistories.h"
 #include "display/galleries/MadeImages.h"
@@ -164,6 +165,68 @@ TEST_F(WorldFolders, GivePhotographsBackToWhoeverStillShowsThem) {
     }
 }
 
+// Players copy them, put them back and give them away.
+TEST_F(WorldFolders, HoldAllThatTheirWorldsNeed) {
+    game.Write("Genetics/001-fern.gen", "genes");
+    AddAgent({2, 1, 1}).GetGenomeSlots().Set(1, "001-fern");
+    TakePhoto("birthday.s16");
+    LifeEvent birthday{};
+    birthday.photo = "birthday";
+    theWorld->GetHistories().GetHistory("001-fern").events.push_back(birthday);
+    const std::string picture = MakeSpriteFile(1, {MakePlainImage(2, {1, 2})});
+    game.Write("Images/frame.s16", picture);
+    theWorld->RecordCreatedFile(FilePath("frame.s16", ImagesDirectory));
+    ASSERT_TRUE(GetAgentManager().CreateSimpleAgent({2, 1, 2}, {"frame", 1, 0, 0}).IsValid());
+    ASSERT_TRUE(theWorld->Save());
+    // The same name, another picture.
+    game.Write("Images/birthday.s16", "smile");
+    theWorld->RecordCreatedFile(FilePath("birthday.s16", ImagesDirectory));
+    ASSERT_TRUE(theWorld->Save());
+
+    // In the game of somebody else, who has nothing of all that.
+    theWorld.reset();
+    std::filesystem::copy("My Worlds/Meadow", "My Worlds/Gift", std::filesystem::copy_options::recursive);
+    for (const char* const folder : {"My Worlds/Meadow", "Genetics", "Images"}) std::filesystem::remove_all(folder);
+    for (const char* const folder : {"Genetics", "Images"}) std::filesystem::create_directory(folder);
+    ASSERT_TRUE(Load("Gift")) << loadError;
+    EXPECT_EQ(platform::ReadWholeFile("Genetics/001-fern.gen"), "genes");
+    EXPECT_EQ(platform::ReadWholeFile("Images/birthday.s16"), "smile");
+    EXPECT_EQ(platform::ReadWholeFile("Images/frame.s16"), picture);
+    EXPECT_TRUE(IsFreeForScripts("birthday"));
+}
+
+TEST_F(WorldFolders, TakeNothingThatAnotherWorldHasBroughtBack) {
+    const FilePath genome("001-fern.gen", GeneticsDirectory);
+    const auto giveUp = [&] {
+        game.Write("Genetics/001-fern.gen", "genes");
+        theWorld->MarkFileForAttic(genome);
+        SaveAndLoad();
+        SaveAndLoad();
+        EXPECT_FALSE(genome.Exists());
+        EXPECT_TRUE(IsIn("Attic", "001-fern.gen"));
+    };
+    giveUp();
+    // The world was not saved since: its list is still the same.
+    game.Write("Genetics/001-fern.gen", "genes");
+    ASSERT_TRUE(Load());
+    EXPECT_TRUE(genome.Exists());
+    giveUp();
+}
+
+// An earlier program has saved a world that counts on the attic of another one.
+TEST_F(WorldFolders, LeaveNothingToBeMissedWhenTheyAreDeleted) {
+    game.Write("Genetics/001-fern.gen", "genes");
+    AddAgent({2, 1, 1}).GetGenomeSlots().Set(1, "001-fern");
+    ASSERT_TRUE(theWorld->Save());
+    std::filesystem::remove_all("My Worlds/Meadow/Belongings");
+    std::filesystem::create_directories("My Worlds/Pond/Attic");
+    std::filesystem::rename("Genetics/001-fern.gen", "My Worlds/Pond/Attic/001-fern.gen");
+    EXPECT_TRUE(World::Delete("Pond"));
+    EXPECT_FALSE(Exists("My Worlds/Pond"));
+    ASSERT_TRUE(Load());
+    EXPECT_EQ(platform::ReadWholeFile("Genetics/001-fern.gen"), "genes");
+}
+
 TEST_F(WorldFolders, TakeNoNamesThatLeadElsewhere) {
     game.Write("victim.s16");
     theWorld->RecordCreatedFile(FilePath("victim.s16", NoDirectory));
@@ -192,6 +255,31 @@ TEST_F(WorldFolders, GiveCreaturesFromThePorchBack) {
     std::filesystem::remove_all(exported);
     ASSERT_TRUE(Load());
     EXPECT_TRUE(IsIn("Porch", "waiting.creature"));
+}
+
+// Nobody has logged in yet when the game starts again.
+TEST_F(WorldFolders, GivePackagesBackToWhereTheyLay) {
+    game.Write("My Agents/family.agents", "from My Agents/");
+    App::SetUpPrayDirectories();
+    const std::string inbox = GetApp().GetWarpInDirectory();
+    std::string inboxOfAnna = inbox;
+    inboxOfAnna.replace(inbox.find("None"), 4, "anna");
+    const std::string packages[] = {DirectoryManager::GetMainDirectory(ResourceFilesDirectory) + "family.agents",
+                                    DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory) + "fern.creature",
+                                    inbox + "fern.warp", inboxOfAnna + "fern.warp", inboxOfAnna + "fern.creature"};
+    for (const std::string& package : packages) {
+        game.Write(package, "from " + package);
+        EXPECT_NE(theWorld->MoveToPorch(package), "");
+        EXPECT_FALSE(Exists(package));
+    }
+    ASSERT_TRUE(Load()) << loadError;
+    for (const std::string& package : packages) EXPECT_EQ(platform::ReadWholeFile(package), "from " + package);
+    // Once the world is saved with its guests, there is nothing to give back.
+    for (const std::string& package : packages) theWorld->WelcomeGuest(theWorld->MoveToPorch(package), "001-fern");
+    SaveAndLoad();
+    for (const std::string& package : packages) EXPECT_FALSE(Exists(package));
+    GetPrayManager().resourceDirectories.clear();
+    GetPrayManager().Refresh();
 }
 
 namespace {

@@ -13,6 +13,7 @@
 #include "display/scene/Sprite.h"
 #include "persistence/Since.h"
 #include "persistence/StoredFields.h"
+#include "world/World.h"
 
 namespace {
 
@@ -49,6 +50,9 @@ void MakeFinite(float& value) {
 void EntityImage::TakeStoredGallery(const FilePath& name, const std::function<bool()>& take) {
     std::string message;
     try {
+        // Photographs that agents show may have gone with another world.
+        if (theWorld && theWorld->IsReading() && !name.Exists())
+            World::BringBackPhotograph(StripExtension(name.GetName()));
         if (take()) return;
         message = BuildErrorMessage("display_engine", 1, errorSource, name.GetName());
     } catch (const BasicException& exception) {

@@ -128,7 +128,8 @@ int32_t Export(ZELKMachine& machine) {
     const std::string& name = GetWorld().GetHistories().GetHistory(moniker).name;
     creatureExport.path = MakeExportPath(moniker, name, creatureExport.isExtended);
     creatureExport.isItsOwn = machine.ownr == machine.targ;
-    const int32_t result = creatureExport.Run(creature.GetHandle());
+    const CreatureExport::Result result = creatureExport.Run(creature.GetHandle());
+    if (result == CreatureExport::Done) GetWorld().ForgetGuest(moniker);
     GetPrayManager().Refresh();
     return result;
 }

@@ -7,6 +7,7 @@
 #include "platform/LateWrites.h"
 #include "script/commands/files/PrayMakeCommands.h"
 #include "script/commands/Handlers.h"
+#include "world/World.h"
 
 // Creatures and packages for another user. They are written beside their place in the outbox, which takes them away as
 // soon as they lie there.
@@ -38,8 +39,13 @@ int32_t IntegerRV_EXPO(ZELKMachine& machine) {
     creatureExport.isItsOwn = machine.targ == machine.ownr;
     creatureExport.isWarp = true;
     const auto creature = GetTargetCreature(machine);
+    const std::string moniker = creature->GetMoniker();
     const CreatureExport::Result result = creatureExport.Run(creature.GetHandle());
-    if (result == CreatureExport::Done) SendCreature(creatureExport.path, path, user);
+    if (result == CreatureExport::Done) {
+        SendCreature(creatureExport.path, path, user);
+        // Not before: should the game be killed now, the creature comes back from the porch, or is on its way.
+        GetWorld().ForgetGuest(moniker);
+    }
     GetNetworkModule().manager.SendOutbox();
     return result;
 }

@@ -68,7 +68,7 @@ void Command_WRLD(ZELKMachine& machine) {
 
 void Command_DELW(ZELKMachine& machine) {
     const std::string name = machine.FetchString();
-    if (!IsPlainName(name) || !platform::DeleteTree(GetWorldPath(name)))
+    if (!IsPlainName(name) || !World::Delete(name))
         ShowCatalogueError("archive_error", 8, "World::Delete");
 }
 
