@@ -184,7 +184,7 @@ void Agent::ScaleOwnImage(int32_t pose, float factor) {
     image->animationLength = 0;
     Gallery* const gallery = image->sprite->gallery.get();
     if (!gallery || gallery->kind == Gallery::BackgroundTiles) return;
-    for (Bitmap& bitmap : gallery->GetBitmaps()) ResampleBitmap(bitmap, factor);
+    ResampleBitmaps(gallery->GetBitmaps(), factor);
     image->UpdateImage();
     TakeImageSize();
 }

@@ -9,6 +9,7 @@
 #include "display/entity/ClonedEntityImage.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
+#include "display/images/Resampling.h"
 #include "display/images/SpriteFileWriter.h"
 #include "display/scene/Sprite.h"
 #include "persistence/QuillarksArchive.h"
@@ -167,6 +168,22 @@ TEST_F(EntityImageArchive, HoldsPixelsOfClonesWithoutTheirFile) {
     EXPECT_EQ(Store(image, QuillarksArchive::CurrentVersion)->sprite->gallery->imageCount, 2u);
 }
 
+TEST_F(EntityImageArchive, HoldsImagesHoweverLargeTheyWereMade) {
+    const std::string file = MakeSpriteFile(1, {MakePlainImage(100, std::vector<uint16_t>(200, 5))});
+    ClonedEntityImage image({folder.Write("wall.s16", file), AnyPath}, 0, {}, 0, 1);
+    const std::span<Bitmap> bitmaps = image.sprite->gallery->GetBitmaps();
+    ResampleBitmaps(bitmaps, 170);
+    image.imageSize = {bitmaps[0].GetWidth(), bitmaps[0].GetHeight()};
+    ASSERT_EQ(image.imageSize, (Size{17000, 340}));
+    EXPECT_EQ(Store(image, QuillarksArchive::CurrentVersion)->imageSize, image.imageSize);
+    // That would take all memory.
+    ResampleBitmaps(bitmaps, 3.5f);
+    EXPECT_EQ(bitmaps[0].GetWidth(), 51000);
+    bitmaps[0].SetPixels32(std::make_unique<uint32_t[]>(256), 16, 16);
+    ResampleBitmaps(bitmaps, 1000);
+    EXPECT_EQ(bitmaps[0].GetWidth(), 16);
+}
+
 TEST_F(EntityImageArchive, ReportsMissingFilesOnceAndKeepsTheirNames) {
     const FilePath sprites = WriteSprites("door.s16");
     EntityImage image(sprites, 0, 0, {}, 2, 0);
@@ -220,22 +237,25 @@ TEST_F(EntityImageArchive, ReadsOldRecords) {
 // They had one effect for each image, by its number.
 TEST_F(EntityImageArchive, KeepsTheTransparencyOfBrinelings) {
     theDialect = Dialect::Brinelings;
-    std::stringstream stream;
-    QuillarksArchive writer(stream, Since::PresentAlpha);
-    WriteOldRecord(writer, WriteSprites("door.s16"), true);
-    for (const int32_t number : {1, 101, 0, 0}) writer.Write(number);  // there is one: alpha
-    writer.Write(1.0f);
-    for (const int16_t number : {100, 0}) writer.Write(number);
-    writer.Write(Point{});
-    for (const int16_t number : {0, 0}) writer.Write(number);
-    writer.Close();
-    QuillarksArchive reader(stream);
-    EntityImage image;
-    ASSERT_TRUE(image.Read(reader));
-    const auto copy = Store(image, QuillarksArchive::CurrentVersion);
-    for (const EntityImage* const each : std::initializer_list<const EntityImage*>{&image, copy.get()}) {
-        EXPECT_TRUE(each->GetLook().faded);
-        EXPECT_EQ(each->GetLook().transparency, 100);
+    const FilePath sprites = WriteSprites("door.s16");
+    for (const int32_t version : {Since::PresentAlpha - 1, int32_t(Since::PresentAlpha)}) {
+        std::stringstream stream;
+        QuillarksArchive writer(stream, version);
+        WriteOldRecord(writer, sprites, true);
+        for (const int32_t number : {1, 101, 0, 0}) writer.Write(number);  // there is one: alpha
+        writer.Write(1.0f);
+        for (const int16_t number : {100, 0}) writer.Write(number);
+        writer.Write(Point{});
+        for (const int16_t number : {0, 0}) writer.Write(number);
+        writer.Close();
+        QuillarksArchive reader(stream);
+        EntityImage image;
+        ASSERT_TRUE(image.Read(reader));
+        const auto copy = Store(image, QuillarksArchive::CurrentVersion);
+        for (const EntityImage* const each : std::initializer_list<const EntityImage*>{&image, copy.get()}) {
+            EXPECT_TRUE(each->GetLook().faded) << version;
+            EXPECT_EQ(each->GetLook().transparency, 100) << version;
+        }
     }
 }
 

@@ -5,6 +5,7 @@
 #include "display/cameras/MainCamera.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
+#include "display/images/Resampling.h"
 #include "display/images/SpriteFileReader.h"
 #include "display/scene/Sprite.h"
 #include "persistence/PersistentObjectFactory.h"
@@ -54,7 +55,7 @@ std::unique_ptr<Pixel[]> ReadPixelValues(QuillarksArchive& archive, Size size) {
 
 void ReadBitmap(QuillarksArchive& archive, Bitmap& bitmap) {
     const auto size = archive.Get<Size>();
-    if (size.width < 0 || size.width > maxPictureSide || size.height < 0 || size.height > maxPictureSide)
+    if (!IsPossibleImageSize(size))
         throw QuillarksArchive::Exception(FormatText("Damaged image of %d x %d pixels", size.width, size.height));
     archive.Read(bitmap.dataOffset);
     archive.Read(bitmap.position);

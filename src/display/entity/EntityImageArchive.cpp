@@ -10,6 +10,7 @@
 #include "display/galleries/Gallery.h"
 #include "display/galleries/TintedGalleryCache.h"
 #include "display/images/PixelFormats.h"
+#include "display/images/Resampling.h"
 #include "display/scene/Sprite.h"
 #include "persistence/Since.h"
 #include "persistence/StoredFields.h"
@@ -43,6 +44,11 @@ enum OldEffect : int32_t {
 // Scripts could scale by a number that is none, and worlds hold it. It costs the image its effect.
 void MakeFinite(float& value) {
     if (!std::isfinite(value)) value = 0;
+}
+
+// It meant something else before. Images of that time may get another one from their effect.
+void ForgetOldAlpha(EntityImage& image, const QuillarksArchive& archive) {
+    if (archive.GetVersion() < Since::PresentAlpha && theDialect != Dialect::Mossbrook) image.SetAlpha(0, false);
 }
 
 }  // namespace
@@ -92,6 +98,7 @@ void EntityImage::ListFields(Self& image, Walk& walk) {
     walk.Field(image.linked);
     walk.Field(look.faded, theDialect == Dialect::Mossbrook ? Since::Oldest : Since::AlphaValues);
     walk.Field(look.transparency, theDialect == Dialect::Mossbrook ? Since::Oldest : Since::AlphaValues);
+    walk.AfterReading(image, &ForgetOldAlpha);
     walk.Field(image.tinted, Since::Tints);
     walk.Detail(image.tint, Since::Tints);
     walk.Field(look.rotation, Since::Effects);
@@ -133,8 +140,6 @@ bool EntityImage::Read(QuillarksArchive& archive) {
     if (version < Since::Oldest) return false;
     FieldReader reader(archive);
     ListFields(*this, reader);
-    // Alpha meant something else before.
-    if (version < Since::PresentAlpha && theDialect != Dialect::Mossbrook) SetAlpha(0, false);
     CheckStoredValues();
 
     ApplyTint();
@@ -151,8 +156,7 @@ void EntityImage::CheckStoredValues() {
     animationLength = std::clamp(animationLength, 0, int32_t(animation.size()));
     animationPosition = std::clamp(animationPosition, 0, std::max(animationLength - 1, 0));
     animationRate = std::max(animationRate, 1);
-    if (std::min(imageSize.width, imageSize.height) < 0 || std::max(imageSize.width, imageSize.height) > maxPictureSide)
-        throw QuillarksArchive::Exception("Damaged size of an image");
+    if (!IsPossibleImageSize(imageSize)) throw QuillarksArchive::Exception("Damaged size of an image");
 
     Look& look = sprite->look;
     look.rotation %= 360;

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr int32_t longestSide = 65535;
+
 // How the pixels of one row or column are taken.
 struct Axis {
     Axis(int32_t length, float factor) {
@@ -42,10 +44,9 @@ std::unique_ptr<Pixel[]> Resample(const Pixel* pixels, int32_t width, const Axis
 }  // namespace
 
 void ResampleBitmap(Bitmap& bitmap, float factor) {
-    constexpr float longestSide = 65535;
     const int32_t width = bitmap.GetWidth(), height = bitmap.GetHeight();
     const bool isPossible = width >= 1 && height >= 1 && std::isfinite(factor) && factor > 0 &&
-                            float(width) * factor <= longestSide && float(height) * factor <= longestSide;
+                            float(width) * factor <= float(longestSide) && float(height) * factor <= float(longestSide);
     if (!isPossible) return;
     const Axis across(width, factor), down(height, factor);
     if (across.size < 1 || down.size < 1) return;
@@ -57,4 +58,17 @@ void ResampleBitmap(Bitmap& bitmap, float factor) {
         bitmap.SetSize(across.size, down.size);
         bitmap.SetPixels(std::move(resampled));
     }
+}
+
+void ResampleBitmaps(std::span<Bitmap> bitmaps, float factor) {
+    constexpr double mostPixels = 1 << 26;
+    double count = 0;
+    for (const Bitmap& bitmap : bitmaps) count += double(bitmap.GetPixelCount()) * double(factor) * double(factor);
+    if (factor > 1 && count > mostPixels) return;
+    for (Bitmap& bitmap : bitmaps) ResampleBitmap(bitmap, factor);
+}
+
+bool IsPossibleImageSize(Size size) {
+    return size.width >= 0 && size.width <= longestSide && size.height >= 0 && size.height <= longestSide &&
+           int64_t(size.width) * size.height <= int64_t(maxPictureSide) * maxPictureSide;
 }
