@@ -45,9 +45,8 @@ void OutputPort::DisconnectAll() {
 }
 
 bool Port::TestConnection(const Port& other, bool& isStretched) const {
-    // Changes of the game's variables take effect with the next start of the program.
-    static const float warnDistance = theAuthorSettings.myPortLineWarnDistance;
-    static const float snapDistance = theAuthorSettings.myPortLineSnapDistance;
+    const float warnDistance = theAuthorSettings.myPortLineWarnDistance;
+    const float snapDistance = theAuthorSettings.myPortLineSnapDistance;
     isStretched = false;
     const Agent& here = owner.AsAgent();
     const Agent& there = other.owner.AsAgent();

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "app/input/InputQueue.h"
+#include "common/AuthorSettings.h"
 #include "display/engine/Lines.h"
 #include "tests/agents/AgentTest.h"
 #include "world/map/Map.h"
@@ -192,6 +193,11 @@ TEST_F(AgentUpdate, WearsOutItsWires) {
     EXPECT_EQ(probe.lines[0].style.green, 0);
     EXPECT_THAT(TakeNotes(), IsEmpty());
     other.MoveTo({1000, 100});
+    // As far as the present world allows.
+    const float usual = std::exchange(theAuthorSettings.myPortLineSnapDistance, 1000.0f);
+    Update(probe);
+    EXPECT_NE(probe.ports.GetInput(2)->source, nullptr);
+    theAuthorSettings.myPortLineSnapDistance = usual;
     Update(probe);
     EXPECT_EQ(probe.ports.GetInput(2)->source, nullptr);
     EXPECT_THAT(other.ports.GetOutput(0)->inputs, IsEmpty());
