@@ -81,7 +81,7 @@ void Agent::DetachLinks() {
 }
 
 bool Agent::SetAttributes(uint32_t newAttributes) {
-    const int32_t previousLayer = drawingLayer;
+    const SeenPlace before = GetSeenPlace();
     const uint32_t added = newAttributes & ~attributes;
     attributes = newAttributes;
     if (added & (SufferCollisions | SufferPhysics)) onFloor = true;
@@ -89,7 +89,7 @@ bool Agent::SetAttributes(uint32_t newAttributes) {
 
     if ((attributes & Floatable) && movementStatus == Autonomous) SetMovementStatus(Floating);
     if (!(attributes & Floatable) && movementStatus == Floating) SetMovementStatus(Autonomous);
-    ChangeLayer(previousLayer);
+    StaySeenAt(before);
     if (attributes & SufferPhysics) resting = false;
     SetCameraShy((attributes & CameraShy) != 0);
     return true;

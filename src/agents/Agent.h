@@ -25,7 +25,6 @@ class FilePath;
 class Gallery;
 class TintManager;
 class InvalidAgentHandle;
-class MetaRoom;
 class ZELKMachine;
 struct LineStyle;
 struct Message;
@@ -130,9 +129,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     float GetHeight() const final { return height; }
     Vector2 GetCentre() const final { return {position.x + width / 2, position.y + height / 2}; }
     Vector2 GetFootPoint() const override { return {position.x + width / 2, position.y + height}; }
-    int32_t GetRoom() const final;
-    // -1 for none.
-    int32_t GetMetaRoom() const;
     void SetWidth(float newWidth);
     void SetHeight(float newHeight);
     // The solid part of the agent, from its position on. An empty one follows the agent's size.
@@ -167,20 +163,50 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual bool MoveToSafePlace(Vector2 place);
     virtual bool MoveToSafePlaceNearby();
 
-    // Wrapping metarooms count in all of these: what lies across the seam is near.
+    // Agents meet where the user sees them meet, also across the seam of a metaroom that wraps. The rectangle lies in
+    // the world.
     bool OverlapsRect(const FloatRect& rectangle) const;
     bool Touches(const AgentHandle& other) const;
-    // The point, or its repeat that is nearest to the agent.
-    Vector2 WrapPointToAgent(Vector2 point) const;
-    // Which point of the world is seen behind one of the agent: that may float on the screen, or be in the user's hand,
-    // and those may have another scale. Lines are drawn in the world.
-    Vector2 MapToWorld(Vector2 point) const;
-    // With precise, or when the agent always asks for it, only where its image is opaque.
+    // The point is one of the agent's own: see MapFrom. With precise, or when the agent always asks for it, only where
+    // its image is opaque.
     virtual bool HitTest(Vector2 point, bool precise) const;
     Port* FindPortAt(Vector2 point, bool& isInput) const;
 
     // Brings the motion record up to where the agent is and how it moves now.
     void UpdatePresence();
+
+    // --- Where it is seen ---
+    //
+    // Positions look like places in the world, but those of agents in front of it (see GetDrawingLayer) are none: they
+    // keep their distance from the corner of the main view, in pixels of their own layer, which has another scale as
+    // soon as the user zooms. And what an agent at the seam of a metaroom takes along lies beyond the metaroom. So
+    // positions of two agents do not compare by themselves, nor do those of an agent and a place. These bring them
+    // together: "own" points count as the agent's position does, those of the view are in pixels of the world, from its
+    // corner on and beyond the seam.
+
+    // -1 for none. What floats on the screen is in the metaroom that the main view shows.
+    int32_t GetMetaRoom() const;
+    int32_t GetRoom() const final;
+    // The place in the world that is seen behind an own point or area.
+    Vector2 MapToWorld(Vector2 point) const;
+    FloatRect MapToWorld(const FloatRect& area) const;
+    Vector2 GetCentreInWorld() const;
+    FloatRect GetAreaInWorld() const;
+    // An own point of the other agent, as this one has it.
+    Vector2 MapFrom(const Agent& other, Vector2 point) const;
+    // Of all places in the world that a point stands for, the one nearest to the agent.
+    Vector2 WrapPointToAgent(Vector2 point) const;
+    float GetWayAcross(const Agent& other, float fromX, float toX) const final;
+    Vector2 MapToView(Vector2 point) const { return MapToView(point, GetSeenLayer()); }
+    FloatRect MapToView(const FloatRect& area) const { return MapToView(area, GetSeenLayer()); }
+    Vector2 MapFromView(Vector2 point) const;
+    // The layer on which it is drawn: 0 for the world.
+    int32_t GetSeenLayer() const;
+    // In a metaroom that wraps, what floats has its position there, and is seen this much farther right.
+    float GetSeamShift() const;
+    // From the corner of the main view, for one in front of the world that hangs on nobody else.
+    virtual Vector2 GetPlaceOnScreen() const { return floatOffset; }
+    virtual bool IsOnScreen() const;
 
     // --- Carrying and floating ---
 
@@ -203,7 +229,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void MoveCarried();
     // Stops floating with another agent.
     void LeaveFloatRelation();
-    // Where the offset of a floating agent leads; the offset that leads to a place.
+    // Where the offset of a floating agent leads; the offset that leads to a place. In a wrapping metaroom that is the
+    // one of its copies that the window shows.
     Vector2 GetFloatingPlace() const;
     void SetFloatingPlace(Vector2 place);
 
@@ -231,8 +258,13 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual void UpdateDependentLayers();
     // Finds the layer anew, for the agent and all that hangs on it.
     void RefreshDrawingLayer();
-    // Keeps the agent where it is seen when it has changed between the world and the screen.
-    void ChangeLayer(int32_t previousLayer);
+    // Keeps the agent where it was seen when it has changed between the world and the screen.
+    struct SeenPlace {
+        int32_t layer;
+        Vector2 centre;  // in the view
+    };
+    SeenPlace GetSeenPlace() const { return {drawingLayer, MapToView(GetCentre())}; }
+    void StaySeenAt(const SeenPlace& before);
 
     // --- Physics ---
 
@@ -291,7 +323,6 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual EntityImage* GetMainImage() const { return FindImage(0); }
     bool IsPartValid(int32_t part) const { return FindImage(part) || (part == 0 && GetMainImage()); }
 
-    virtual bool IsOnScreen() const;
     virtual void Show();
     virtual void Hide();
     bool IsShown() const;
@@ -499,6 +530,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void DrawMark(Vector2 from, Vector2 to, const LineStyle& style);
     // The size of the main image, as it is now.
     void TakeImageSize();
+    bool IsImageOnScreen(const EntityImage& image) const;
     // For what the agent carries. The plane -1 leaves it where it is.
     static void ApplyPlaneTo(const AgentHandle& passenger, int32_t plane);
 
@@ -530,7 +562,13 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void RunPointerScript(const Agent& passenger, int32_t event);
     std::optional<Vector2> FindOverlap(Agent& other) const;
     void CollideWith(Agent& other, Vector2 way);
-    const MetaRoom* FindSharedWrap(Vector2 point) const;
+    // The last one in the chain of those that it is carried by, rides in or floats with: itself when it is free.
+    const Agent& FindBearer() const;
+    // Without regard to the room that a vehicle's cabin counts as.
+    int32_t FindRoomAround() const;
+    Vector2 MapToView(Vector2 point, int32_t layer) const;
+    FloatRect MapToView(const FloatRect& area, int32_t layer) const;
+    static float GetScaleInView(int32_t layer);
     int32_t GetMetaRoomOfCore(Vector2 place) const;
     bool MoveCoreToSafePlace(Vector2 place, int32_t metaRoom);
     // Null when none is set for the pose.

@@ -7,7 +7,7 @@
 #include "agents/ScriptEvents.h"
 #include "common/FoldIntoRange.h"
 #include "common/Numbers.h"
-#include "display/cameras/ZoomedView.h"
+#include "display/cameras/MainCamera.h"
 #include "display/entity/EntityImage.h"
 #include "display/galleries/Gallery.h"
 #include "display/scene/Sprite.h"
@@ -52,13 +52,15 @@ void Agent::Drop(const AgentHandle& agent) {
     Agent* const passenger = dropped.Get();
     if (!passenger) return;
     const bool isPointer = (kindFlags & PointerAgentKind) != 0;
-    const int32_t previousLayer = passenger->drawingLayer;
+    const SeenPlace before = passenger->GetSeenPlace();
+    const int32_t metaRoom = passenger->GetMetaRoom();
     if (isPointer) LayDown(*passenger);
     passenger->carrier.Clear();
     carried.Clear();
     passenger->SetMovementStatus(passenger->TestAttributes(Floatable) ? Floating : Autonomous);
     passenger->held = false;
-    if (!isPointer) passenger->ChangeLayer(previousLayer);
+    if (!isPointer) passenger->StaySeenAt(before);
+    if (!isPointer && passenger->movementStatus == Autonomous) passenger->ShiftIntoWrapRange(metaRoom);
     passenger->ApplyPlane(passenger->GetStoredPlane());
     passenger->SetCameraShy(passenger->TestAttributes(CameraShy) != 0);
 
@@ -72,13 +74,13 @@ void Agent::Drop(const AgentHandle& agent) {
 // What the pointer lets go stays where the user sees it, though it may change between the world and the screen.
 void Agent::LayDown(Agent& passenger) const {
     const bool willFloat = passenger.TestAttributes(Floatable) && passenger.GetPlane(0) >= 0;
-    if (passenger.held) {
-        const Vector2 place = passenger.position + (MapToZoomedView(position) - position);
-        passenger.MoveTo(willFloat ? place : MapFromZoomedView(place));
-    } else if (willFloat) {
-        passenger.MoveTo(MapToZoomedView(passenger.position));
-    }
-    if (!willFloat) passenger.ShiftIntoWrapRange(theWorld->GetMap().GetCurrentMetaRoomId());
+    const MainCamera& camera = GetMainCamera();
+    const Vector2 place = passenger.MapToView(passenger.position);
+    if (willFloat)
+        passenger.MoveTo(camera.ViewToInterface(place));
+    else if (passenger.held)
+        passenger.MoveTo(place);
+    if (!willFloat) passenger.ShiftIntoWrapRange(camera.GetMetaRoomId());
 }
 
 void Agent::RunPointerScript(const Agent& passenger, int32_t event) {
@@ -195,7 +197,7 @@ AgentHandle Agent::FindEnclosingVehicle() const {
 
 void Agent::MoveRelative(Vector2 delta) {
     if (movementStatus == Floating) {
-        SetFloatingPlace(GetFloatingPlace() + delta);
+        floatOffset = floatOffset + delta;
         UpdateFloatingPosition();
     } else {
         MoveTo(position + delta);

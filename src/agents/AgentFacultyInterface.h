@@ -75,6 +75,8 @@ class AgentFacultyInterface {
     virtual Vector2 GetFootPoint() const = 0;
     // -1 for none.
     virtual int32_t GetRoom() const = 0;
+    // From one of its x to one of the other agent, the shorter way round where both are in a metaroom that wraps.
+    virtual float GetWayAcross(const Agent& other, float fromX, float toX) const = 0;
     virtual MovementStatus GetMovementStatus() const = 0;
     virtual bool IsResting() const = 0;
     virtual AgentHandle GetCarrier() const = 0;

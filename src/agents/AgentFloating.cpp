@@ -1,9 +1,5 @@
 #include "agents/Agent.h"
-#include "agents/manager/AgentManager.h"
 #include "display/cameras/MainCamera.h"
-#include "display/cameras/ZoomedView.h"
-#include "world/map/Map.h"
-#include "world/World.h"
 
 Vector2 Agent::GetFloatingPlace() const {
     if (const Agent* const target = floatTarget.Get()) return target->position + floatOffset;
@@ -13,10 +9,16 @@ Vector2 Agent::GetFloatingPlace() const {
 void Agent::SetFloatingPlace(Vector2 place) {
     if (const Agent* const target = floatTarget.Get()) {
         floatOffset = place - target->position;
-    } else {
-        const Point view = GetMainCamera().GetPosition();
-        floatOffset = {GetMainCamera().WrapX(place) - float(view.x), place.y - float(view.y)};
+        return;
     }
+    const MainCamera& camera = GetMainCamera();
+    const Point view = camera.GetPosition();
+    const int32_t layer = GetSeenLayer();
+    const FloatRect window = camera.GetFrontArea(layer);
+    const float windowWidth = (window.right - window.left) / GetScaleInView(layer);
+    floatOffset = {place.x - float(view.x), place.y - float(view.y)};
+    const bool isInWindow = floatOffset.x + width > 0 && floatOffset.x < windowWidth;
+    if (!isInWindow) floatOffset.x = camera.WrapX(place, view.x + double(windowWidth) / 2) - float(view.x);
 }
 
 void Agent::UpdateFloatingPosition() {
@@ -30,16 +32,4 @@ void Agent::LeaveFloatRelation() {
     std::erase(target->floatDependents, selfHandle);
     floatsWithCamera = false;
     RefreshDrawingLayer();
-}
-
-Vector2 Agent::MapToWorld(Vector2 point) const {
-    const bool isOnScreen = drawingLayer == 1;
-    if (isOnScreen) point = MapFromZoomedView(point);
-    if (const Agent* const hand = drawingLayer == 2 ? GetAgentManager().GetPointer().Get() : nullptr)
-        point = hand->position + (point - hand->position) * GetFactorFromZoomedView();
-    const Map& map = theWorld->GetMap();
-    if (map.GetWrappingMetaRoomCount() == 0) return point;
-    const MetaRoom* const metaRoom = map.GetMetaRoom(isOnScreen ? GetMainCamera().GetMetaRoomId() : GetMetaRoom());
-    if (metaRoom && metaRoom->wraps) point.x = metaRoom->FoldX(point.x);
-    return point;
 }

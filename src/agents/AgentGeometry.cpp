@@ -11,87 +11,39 @@
 #include "world/map/SweepContact.h"
 #include "world/World.h"
 
-int32_t Agent::GetMetaRoom() const {
-    const Map& map = theWorld->GetMap();
-    int32_t id = -1;
-    if (map.FindMetaRoomAtPoint(GetCentre().x, GetCentre().y, id)) return id;
-    // One that stands across the seam of a wrapping metaroom may have its centre outside.
-    const float right = position.x + width, bottom = position.y + height;
-    for (const int32_t candidate : map.GetMetaRoomIds()) {
-        const MetaRoom& metaRoom = *map.GetMetaRoom(candidate);
-        const FloatRect& bounds = metaRoom.bounds;
-        if (metaRoom.wraps && right > bounds.left && position.x < bounds.left + metaRoom.width && bottom > bounds.top &&
-            position.y < bounds.top + metaRoom.height)
-            return candidate;
-    }
-    return -1;
-}
-
-static int32_t FindRoomInMap(Vector2 point) {
-    const Map& map = theWorld->GetMap();
-    RoomsAtPoint found;
-    const bool isInside = point.x >= 0 && point.x < map.GetWidth() && point.y >= 0 && point.y < map.GetHeight();
-    return isInside && map.FindRoomsAtPoint(point, found) ? found.chosenId : -1;
-}
-
-int32_t Agent::GetRoom() const {
-    if (movementStatus == InVehicle) {
-        const int32_t cabinRoom = carrier.AsVehicle<Agent>().GetCabinRoom();
-        if (cabinRoom >= 0) return cabinRoom;
-    }
-    const Vector2 centre = GetCentre();
-    const uint32_t stamp = theWorld->GetMap().GetTopologyStamp();
-    if (roomCache.stamp != stamp || roomCache.centre != centre) {
-        const int32_t room = FindRoomInMap(centre);
-        roomCache = {room >= 0 ? stamp : 0, room, centre};
-    }
-    return roomCache.room;
-}
-
-// The metaroom that the agent shares with the point, if it wraps.
-const MetaRoom* Agent::FindSharedWrap(Vector2 point) const {
-    if (!theWorld || theWorld->GetMap().GetWrappingMetaRoomCount() == 0) return nullptr;
-    const Map& map = theWorld->GetMap();
-    int32_t id = -1;
-    if (!map.FindMetaRoomAtPoint(point.x, point.y, id) || id != GetMetaRoom()) return nullptr;
-    const MetaRoom* const metaRoom = map.GetMetaRoom(id);
-    return metaRoom->wraps ? metaRoom : nullptr;
-}
-
-Vector2 Agent::WrapPointToAgent(Vector2 point) const {
-    const float centre = GetCentre().x;
-    if (const MetaRoom* const metaRoom = FindSharedWrap(point))
-        point.x = centre + theWorld->GetMap().WrappedDeltaX(metaRoom->id, centre, point.x);
-    return point;
-}
-
 bool Agent::OverlapsRect(const FloatRect& rectangle) const {
-    if (!(rectangle.top <= position.y + height && position.y <= rectangle.bottom)) return false;
+    const FloatRect body = GetAreaInWorld();
+    if (!(rectangle.top <= body.bottom && body.top <= rectangle.bottom)) return false;
     const Vector2 centre = {(rectangle.left + rectangle.right) / 2, (rectangle.top + rectangle.bottom) / 2};
-    if (const MetaRoom* const metaRoom = FindSharedWrap(centre)) {
+    const Map* const map = theWorld ? &theWorld->GetMap() : nullptr;
+    int32_t id = -1;
+    const bool areTogether = map && map->GetWrappingMetaRoomCount() > 0 &&
+                             map->FindMetaRoomAtPoint(centre.x, centre.y, id) && id == GetMetaRoom();
+    if (const MetaRoom* const metaRoom = areTogether ? map->GetMetaRoom(id) : nullptr; metaRoom && metaRoom->wraps) {
         // Is there a whole number of widths that brings the agent to the rectangle?
         const double period = metaRoom->width;
         const auto [low, high] = std::minmax({rectangle.left, rectangle.right});
-        const auto [left, right] = std::minmax({position.x, position.x + width});
+        const auto [left, right] = std::minmax({body.left, body.right});
         const double first = std::ceil((double(low) - right) / period);
         const double last = std::floor((double(high) - left) / period);
         return std::isfinite(first) && std::isfinite(last) && first <= last;
     }
-    return rectangle.left <= position.x + width && position.x <= rectangle.right;
+    return rectangle.left <= body.right && body.left <= rectangle.right;
 }
 
 bool Agent::Touches(const AgentHandle& other) const {
     const Agent& agent = other.AsAgent();
     if (&agent == this) return false;
-    const Vector2 here = GetCentre(), there = agent.GetCentre();
+    const Vector2 here = GetCentreInWorld(), there = agent.GetCentreInWorld();
     const float distance = theWorld->GetMap().WrappedDeltaXBetweenPoints(here, there, here.x, there.x);
-    return std::abs(distance) <= (width + agent.width) / 2 && std::abs(there.y - here.y) <= (height + agent.height) / 2;
+    const float scale = GetScaleInView(GetSeenLayer()), otherScale = GetScaleInView(agent.GetSeenLayer());
+    return std::abs(distance) <= (width * scale + agent.width * otherScale) / 2 &&
+           std::abs(there.y - here.y) <= (height * scale + agent.height * otherScale) / 2;
 }
 
 bool Agent::HitTest(Vector2 point, bool precise) const {
     precise = precise || preciseHit;
     if (precise && !image) return false;
-    point = WrapPointToAgent(point);
     const Point pixel = {RoundToInteger(point.x), RoundToInteger(point.y)};
     FloatRect body = {position.x, position.y, position.x + width, position.y + height};
     if (image) {
@@ -108,7 +60,7 @@ bool Agent::HitTest(Vector2 point, bool precise) const {
 
 Port* Agent::FindPortAt(Vector2 point, bool& isInput) const {
     if (ports.inputPorts.empty() && ports.outputPorts.empty()) return nullptr;
-    const Vector2 place = WrapPointToAgent(point) - position;
+    const Vector2 place = point - position;
     const auto find = [place](const auto& list) -> Port* {
         constexpr float reach = 10;
         for (const auto& port : list)
@@ -125,13 +77,12 @@ bool Agent::CanSee(const AgentHandle& other) const {
     const Agent* const agent = other.Get();
     if (!agent || agent == this || permeability > 100) return false;
     Map& map = theWorld->GetMap();
-    const Vector2 here = GetCentre();
-    const Vector2 there = agent->GetCentre();
+    const Vector2 here = GetCentreInWorld();
+    const Vector2 there = agent->GetCentreInWorld();
     const Vector2 way = {map.WrappedDeltaXBetweenPoints(here, there, here.x, there.x), there.y - here.y};
     if (!(std::sqrt(Dot(way, way)) <= range)) return false;
     // Passengers say that they are in the room of their cabin, wherever the vehicle is.
-    const bool isInRoom = (movementStatus == InVehicle ? FindRoomInMap(here) : GetRoom()) >= 0;
-    return isInRoom && map.DistanceToFirstBarrier(here, there, permeability) < 0;
+    return FindRoomAround() >= 0 && map.DistanceToFirstBarrier(here, there, permeability) < 0;
 }
 
 // --- Among walls ---

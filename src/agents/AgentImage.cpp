@@ -29,9 +29,7 @@ const EntityImage* Agent::FindFirstImage(Test test) const {
 // --- In view ---
 
 bool Agent::IsOnScreen() const {
-    return FindFirstImage([](const EntityImage& each) {
-               return EntityImage::IsAreaOnScreen(each.position, each.imageSize);
-           }) != nullptr;
+    return FindFirstImage([this](const EntityImage& each) { return IsImageOnScreen(each); }) != nullptr;
 }
 
 void Agent::Show() {

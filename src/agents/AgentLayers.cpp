@@ -1,8 +1,8 @@
 #include "agents/Agent.h"
+#include "agents/manager/AgentSpatialIndex.h"
 #include "app/input/InputQueue.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
-#include "display/cameras/ZoomedView.h"
 #include "display/entity/EntityImage.h"
 #include "world/map/Map.h"
 #include "world/World.h"
@@ -58,7 +58,7 @@ int32_t Agent::GetDrawingLayer() const {
 }
 
 void Agent::SetDrawingLayer(int32_t layer) {
-    ChangeImages(EveryPart, Reach::ImagesAndFronts, [layer](EntityImage& each) { each.SetFloating(layer); });
+    ChangeImages(EveryPart, Reach::ImagesAndFronts, [&](EntityImage& each) { each.SetFloating(layer, this); });
 }
 
 void Agent::RefreshDrawingLayer() {
@@ -66,6 +66,7 @@ void Agent::RefreshDrawingLayer() {
     const Refresh refresh;
     drawingLayer = GetDrawingLayer();
     SetDrawingLayer(drawingLayer);
+    theAgentSpatialIndex.UpdateAgent(*this);
     UpdateDependentLayers();
 }
 
@@ -112,16 +113,21 @@ void Agent::SetMovementStatus(MovementStatus status) {
     RefreshDrawingLayer();
 }
 
-void Agent::ChangeLayer(int32_t previousLayer) {
+void Agent::StaySeenAt(const SeenPlace& before) {
     const bool isOnScreenLayer = drawingLayer == 1;
-    if (isOnScreenLayer == (previousLayer == 1)) return;
-    const Vector2 centre = GetCentre();
-    const Vector2 place = position + ((isOnScreenLayer ? MapToZoomedView(centre) : MapFromZoomedView(centre)) - centre);
-    if (movementStatus == Floating) {
-        SetFloatingPlace(place);
+    if (isOnScreenLayer == (before.layer == 1)) return;
+    const MainCamera& camera = GetMainCamera();
+    const Vector2 toCorner = position - GetCentre();
+    if (movementStatus == Floating && !floatTarget.IsValid()) {
+        const Vector2 centre = GetSeenLayer() == 0 ? before.centre : camera.ViewToInterface(before.centre);
+        const Point view = camera.GetPosition();
+        floatOffset = centre + toCorner - Vector2{float(view.x), float(view.y)};
         UpdateFloatingPosition();
-        return;
+    } else if (isOnScreenLayer) {
+        MoveTo(MapFromView(before.centre) + toCorner);
+    } else {
+        MoveTo(before.centre + toCorner);
+        ShiftIntoWrapRange(camera.GetMetaRoomId());
     }
-    MoveTo(place);
-    if (!isOnScreenLayer) ShiftIntoWrapRange(theWorld->GetMap().GetCurrentMetaRoomId());
+    if (movementStatus == Floating && floatTarget.IsValid()) SetFloatingPlace(position);
 }

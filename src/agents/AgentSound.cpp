@@ -42,28 +42,24 @@ bool Agent::GetSoundPlacement(int32_t& volume, int32_t& pan) const {
     }
     const bool hearsBeyondView = theUserSettings.myOffScreenSounds > 0;
     const float hearingRange = hearsBeyondView ? theUserSettings.myOffScreenSounds * soundRangeMultiple : 1;
-    const FloatRect view = GetHeardView();
+    const int32_t layer = GetSeenLayer();
+    // What is in front of the world is heard as the window shows it, whatever the user wants to hear of the world.
+    const FloatRect view = layer == 0 ? GetHeardView() : GetMainCamera().GetFrontArea(layer);
     const Vector2 viewSize = {view.right - view.left, view.bottom - view.top};
     if (!(viewSize.x > 0 && viewSize.y > 0)) return false;
 
     const int32_t metaRoom = GetMetaRoom();
     const bool isInViewedMetaRoom = metaRoom >= 0 && metaRoom == GetMainCamera().GetMetaRoomId();
     const float viewCentre = (view.left + view.right) / 2;
-    FloatRect body = {position.x, position.y, position.x, position.y};
-    if (hearsBeyondView) body = {position.x, position.y, position.x + width, position.y + height};
-    if (isInViewedMetaRoom) {
-        const float centre = GetCentre().x;
-        const float shift = viewCentre + theWorld->GetMap().WrappedDeltaX(metaRoom, viewCentre, centre) - centre;
-        body.left += shift;
-        body.right += shift;
-    }
+    const Vector2 size = hearsBeyondView ? Vector2{width, height} : Vector2();
+    const FloatRect body = MapToView(FloatRect{position.x, position.y, position.x + size.x, position.y + size.y});
 
     const float gapX = std::max({view.left - body.right, body.left - view.right, 0.0f});
     const float gapY = std::max({view.top - body.bottom, body.top - view.bottom, 0.0f});
     const bool isInView = gapX == 0 && gapY == 0;
     float distance = gapX / viewSize.x + gapY / viewSize.y;
     if (!isInView && !(hearsBeyondView && isInViewedMetaRoom && distance < hearingRange)) return false;
-    if (const float zoom = GetDisplayEngine().GetZoom(); theUserSettings.myZoomSounds == 2 && zoom < 1) {
+    if (const float zoom = GetDisplayEngine().GetZoom(); layer == 0 && theUserSettings.myZoomSounds == 2 && zoom < 1) {
         distance += 1 / zoom - 1;
         if (!(distance < hearingRange)) return false;
     }

@@ -50,15 +50,12 @@ bool Port::TestConnection(const Port& other, bool& isStretched) const {
     isStretched = false;
     const Agent& here = owner.AsAgent();
     const Agent& there = other.owner.AsAgent();
-    const Map& map = theWorld->GetMap();
-    int32_t metaRoom = -1, otherMetaRoom = -1;
-    if (!map.FindMetaRoomAtPoint(here.GetCentre().x, here.GetCentre().y, metaRoom) ||
-        !map.FindMetaRoomAtPoint(there.GetCentre().x, there.GetCentre().y, otherMetaRoom) || metaRoom != otherMetaRoom)
-        return false;
+    const int32_t metaRoom = here.GetMetaRoom();
+    if (metaRoom < 0 || metaRoom != there.GetMetaRoom()) return false;
 
-    const Vector2 start = here.position + position;
-    const Vector2 end = there.position + other.position;
-    const Vector2 wire{map.WrappedDeltaX(metaRoom, start.x, end.x), end.y - start.y};
+    const Vector2 start = here.MapToWorld(here.position + position);
+    const Vector2 end = there.MapToWorld(there.position + other.position);
+    const Vector2 wire{theWorld->GetMap().WrappedDeltaX(metaRoom, start.x, end.x), end.y - start.y};
     const float squaredLength = Dot(wire, wire);
     isStretched = squaredLength > warnDistance * warnDistance;
     if (squaredLength > snapDistance * snapDistance) return false;

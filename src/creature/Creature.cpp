@@ -238,9 +238,7 @@ AgentHandle Creature::GetItAgent() const {
 bool Creature::IsTouchingIt() {
     const AgentHandle it = GetItAgent();
     if (itIgnored || !it.IsValid()) return false;
-    const Agent& agent = it.AsAgent();
-    return OverlapsRect(
-        {agent.position.x, agent.position.y, agent.position.x + agent.width, agent.position.y + agent.height});
+    return OverlapsRect(it.AsAgent().GetAreaInWorld());
 }
 
 bool Creature::CanReachIt() {

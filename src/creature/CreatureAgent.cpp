@@ -54,7 +54,7 @@ bool CreatureAgent::CanSee(const AgentHandle& other) const {
 float CreatureAgent::GetDistanceTo(const AgentHandle& other) const {
     const Vector2 from = GetCentre();
     const Vector2 to = other.AsAgent().GetFootPoint();
-    return std::fabs(theWorld->GetMap().WrappedDeltaXBetweenPoints(from, to, from.x, to.x)) + std::fabs(from.y - to.y);
+    return std::fabs(GetWayAcross(other.AsAgent(), from.x, to.x)) + std::fabs(from.y - to.y);
 }
 
 bool CreatureAgent::Approach(bool up) {

@@ -16,8 +16,8 @@ bool CanHear(const Agent& listener, const Agent& source) {
     const auto isOnMap = [&map](Vector2 point) {
         return point.x >= 0 && point.x < map.GetWidth() && point.y >= 0 && point.y < map.GetHeight();
     };
-    const Vector2 here = listener.GetCentre();
-    const Vector2 there = source.GetCentre();
+    const Vector2 here = listener.GetCentreInWorld();
+    const Vector2 there = source.GetCentreInWorld();
     if (!isOnMap(here) || !isOnMap(there)) return false;
     // Between the metarooms they hear each other, too.
     int32_t hereId = -1;

@@ -7,7 +7,6 @@
 #include "app/input/InputQueue.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
-#include "display/cameras/ZoomedView.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/entity/EntityImage.h"
 #include "display/scene/DrawableObject.h"
@@ -132,7 +131,8 @@ class ZoomedPointer : public Pointer {
     // So that the hand touches this point of it.
     void PutUnderHand(Agent& floating, Vector2 point) const {
         floating.SetAttributes(floating.attributes | Agent::Floatable);
-        floating.MoveRelative(MapToZoomedView(Hand().position) + Hand().hotspot - point - floating.position);
+        floating.MoveRelative(GetMainCamera().ViewToInterface(Hand().position) + Hand().hotspot - point -
+                              floating.position);
     }
     std::vector<Rect> FindLines() const {
         std::vector<DrawIndex::Entry> found;
@@ -215,7 +215,7 @@ TEST_F(ZoomedPointer, DrawsWiresFromWhereThePortIsSeen) {
     box.Get()->ports.SetOutput(0, std::make_unique<OutputPort>(box, "out", "", Vector2{4, 2}));
     Tick({80, 70});
     PutUnderHand(box.AsAgent(), {4, 2});
-    const Vector2 port = MapFromZoomedView(box.Get()->position + Vector2{4, 2});
+    const Vector2 port = GetMainCamera().InterfaceToView(box.Get()->position + Vector2{4, 2});
     EXPECT_THAT(Tick({80, 70}, {LeftButton}), ElementsAre(ScriptEvent::PointerPortSelect));
     Tick({120, 70});
     ASSERT_EQ(FindLines().size(), 1u);

@@ -84,11 +84,15 @@ TEST_F(Cameras, GoRoundAWrappingMetaRoom) {
     }
     EXPECT_EQ(camera.WrapX({100, 2300}), 100) << "in another metaroom";
 
-    EXPECT_TRUE(camera.IsOnScreen({2050, 2200, 2060, 2210}));
-    EXPECT_TRUE(camera.IsOnScreen({2950, 2200, 2960, 2210}));
-    EXPECT_FALSE(camera.IsOnScreen({2400, 2200, 2410, 2210}));
-    EXPECT_FALSE(camera.IsOnScreen({2050, 2500, 2060, 2510}));
-    EXPECT_FALSE(camera.IsOnScreen({100, 2200, 110, 2210}));
+    const auto isInView = [&](const Rect& area) {
+        Line object({area.left, area.top}, {area.right, area.bottom}, {}, 0);
+        return camera.IsInView(object, area);
+    };
+    EXPECT_TRUE(isInView({2050, 2200, 2060, 2210}));
+    EXPECT_TRUE(isInView({2950, 2200, 2960, 2210}));
+    EXPECT_FALSE(isInView({2400, 2200, 2410, 2210}));
+    EXPECT_FALSE(isInView({2050, 2500, 2060, 2510}));
+    EXPECT_FALSE(isInView({100, 2200, 110, 2210}));
 
     EXPECT_EQ(Pan(camera, -900, 50).back(), -900) << "from 2900 to 2000";
     const auto line = camera.CreateLine({2990, 2200}, {2010, 2200}, {}, 0);

@@ -181,7 +181,7 @@ TEST_F(EntityImages, DoWithoutAGallery) {
     EntityImage image({}, 0, 5, {1, 2}, 0, 0);
     image.SetPosition({3, 4});
     image.SetPlane(6);
-    image.SetFloating(1);
+    image.SetFloating(1, nullptr);
     image.SetScale(2, true);
     image.SetStretch({0, 0}, true);
     image.SetShadow(1, {}, true);

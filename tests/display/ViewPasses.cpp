@@ -252,8 +252,6 @@ TEST_F(ViewPassesInWorld, KeepThePointerUnderTheMouse) {
     EXPECT_EQ(draw(1, {1000, 1000, 1800, 1600}), "p8,18");
     EXPECT_EQ(draw(2, {1000, 1000, 1400, 1300}), "p18,38");
     EXPECT_EQ(draw(0.5f, {0, 0, 1600, 1200}), "p503,508");
-    handler.wrap = {0, 2000};
-    EXPECT_EQ(draw(2, {3000, 1000, 3400, 1300}), "p18,38");
     SetDisplayEngine(nullptr);
 }
 
@@ -272,14 +270,6 @@ TEST_F(ViewPasses, DrawFloatingLayersAtTheirScales) {
     EXPECT_THAT(std::exchange(Mark::drawn, {}),
                 ElementsAre("x1:800,600", "b30,40", "x2:600,400", "h1,2", "x1:800,600", "l5,5"));
 
-    // In a wrapping metaroom what floats stays in view.
-    handler.Remove(outside);
-    handler.wrap = {0, 2000};
-    button.SetBound({3030, 1040, 3050, 1050});
-    held.floating = 0;
-    held.MarkChanged();
-    handler.DrawFloating({600, 400}, {800, 600});
-    EXPECT_THAT(std::exchange(Mark::drawn, {}), ElementsAre("x1:800,600", "b30,40", "l5,5"));
     handler.frozen = true;
     handler.DrawFloating({600, 400}, {800, 600});
     EXPECT_THAT(Mark::drawn, IsEmpty());

@@ -91,7 +91,7 @@ bool CompoundAgent::AddPart(int32_t number, std::unique_ptr<CompoundPart> part) 
     }
     added.ChangeImages(true, [this](EntityImage& image) {
         image.SetCameraShy(TestAttributes(CameraShy) != 0);
-        image.SetFloating(drawingLayer);
+        image.SetFloating(drawingLayer, this);
     });
     if (mirrored) added.SetMirrored(!added.mirrored);
     if (flipped) added.SetFlipped(!added.flipped);
@@ -107,14 +107,12 @@ bool CompoundAgent::RemovePart(int32_t number) {
 }
 
 int32_t CompoundAgent::GetPartAt(Vector2 point) const {
-    point = WrapPointToAgent(point);
     for (int32_t number = GetPartCount() - 1; number >= 0; --number)
         if (IsPartValid(number) && Holds(GetPart(number)->GetArea(), point)) return number;
     return -1;
 }
 
 bool CompoundAgent::HitTest(Vector2 point, bool precise) const {
-    point = WrapPointToAgent(point);
     const Point pixel = {RoundToInteger(point.x), RoundToInteger(point.y)};
     return std::ranges::any_of(parts, [&](const auto& part) {
         if (!part || !part->image) return false;

@@ -4,7 +4,6 @@
 #include "app/input/InputQueue.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
-#include "display/cameras/ZoomedView.h"
 #include "display/entity/EntityImage.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
@@ -16,13 +15,6 @@ namespace {
 const RegisterPersistent<PointerAgent> registration("PointerAgent");
 
 constexpr int32_t topmostPlane = 0x7FFFFFFF;
-
-// Into the range of a metaroom that wraps.
-Vector2 Fold(Vector2 point, int32_t metaRoomId) {
-    const MetaRoom* const metaRoom = theWorld->GetMap().GetMetaRoom(metaRoomId);
-    if (metaRoom && metaRoom->wraps) point.x = metaRoom->FoldX(point.x);
-    return point;
-}
 
 }  // namespace
 
@@ -103,6 +95,12 @@ void PointerAgent::UpdateFloatingPosition() {
     if (Agent* const passenger = carried.Get()) passenger->MoveCarried();
 }
 
+Vector2 PointerAgent::GetPlaceOnScreen() const {
+    const bool isAtMouse = followsMouse && !(holdsHands && handHolder.IsValid());
+    const Point place = isAtMouse ? theInputQueue.GetMousePosition() : GetMainCamera().WorldToScreen(position);
+    return {float(place.x), float(place.y)};
+}
+
 Vector2 PointerAgent::GetCarryPoint(int32_t pose, bool isRelative) const {
     Vector2 point;
     if (image) {
@@ -111,7 +109,7 @@ Vector2 PointerAgent::GetCarryPoint(int32_t pose, bool isRelative) const {
     }
     // The hand keeps its size on the screen, and what lies in the world does not.
     const Agent* const passenger = carried.Get();
-    if (!(passenger && passenger->held)) point = point * GetFactorFromZoomedView();
+    if (!(passenger && passenger->held)) point = point * MainCamera::GetInterfacePixel();
     return isRelative ? point : position + point;
 }
 
@@ -125,24 +123,11 @@ int32_t PointerAgent::GetCarriedPlane() const {
 }
 
 Vector2 PointerAgent::GetHotspot() const {
-    const Vector2 point = position + hotspot * GetFactorFromZoomedView();
-    int32_t id = -1;
-    return theWorld->GetMap().FindMetaRoomAtPoint(point.x, point.y, id) ? point : Fold(point, GetMetaRoom());
-}
-
-Vector2 PointerAgent::GetHotspotOnLayer(int32_t layer) const {
-    switch (layer) {
-        case 1:
-            return Fold(MapToZoomedView(position) + hotspot, GetMainCamera().GetMetaRoomId());
-        case 2:
-            return position + hotspot;
-        default:
-            return GetHotspot();
-    }
+    return MapToWorld(position + hotspot);
 }
 
 Vector2 PointerAgent::GetHotspotFor(const Agent& agent) const {
-    return agent.WrapPointToAgent(GetHotspotOnLayer(agent.drawingLayer));
+    return agent.MapFrom(*this, position + hotspot);
 }
 
 AgentHandle PointerAgent::FindAgentUnderHotspot() const {

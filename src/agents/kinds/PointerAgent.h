@@ -36,11 +36,10 @@ class PointerAgent : public SimpleAgent {
 
     void Tint(TintManager* tint, int32_t part, bool currentFrameOnly) override;
 
+    Vector2 GetPlaceOnScreen() const override;
     // The point that clicks, in the world.
     Vector2 GetHotspot() const;
-    // The same for agents that are drawn on the screen, or at the hand.
-    Vector2 GetHotspotOnLayer(int32_t layer) const;
-    // As the agent's parts see it, also when they lie beyond the seam of a wrapping metaroom.
+    // The same as one of the agent's own points.
     Vector2 GetHotspotFor(const Agent& agent) const;
     AgentHandle FindAgentUnderHotspot() const;
 

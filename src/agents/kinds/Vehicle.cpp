@@ -8,7 +8,6 @@
 #include "common/Numbers.h"
 #include "common/Random.h"
 #include "display/cameras/MainCamera.h"
-#include "display/cameras/ZoomedView.h"
 #include "display/engine/Lines.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
@@ -98,9 +97,8 @@ FloatRect Vehicle::GetCabin() const {
 }
 
 bool Vehicle::HasRoomFor(const Agent& agent) const {
-    // One on the screen takes in what the user sees there.
-    const Vector2 behind = agent.MapToWorld(agent.GetCentre());
-    const Vector2 centre = drawingLayer == 1 ? MapToZoomedView(behind) : WrapPointToAgent(behind);
+    // It takes in what the user sees there.
+    const Vector2 centre = MapFrom(agent, agent.GetCentre());
     const FloatRect place = GetCabin();
     return &agent != this && Meet(place, {centre.x, centre.y, centre.x, centre.y}) && Fits(agent);
 }
@@ -136,11 +134,11 @@ void Vehicle::PickUp(const AgentHandle& agent) {
     const AgentHandle self = selfHandle, boarding = agent;
     Agent* const passenger = boarding.Get();
     if (!passenger) return;
-    const int32_t previousLayer = passenger->drawingLayer;
+    const SeenPlace before = passenger->GetSeenPlace();
     passenger->carrier = self;
     passengers.push_back(boarding);
     passenger->SetMovementStatus(InVehicle);
-    passenger->ChangeLayer(previousLayer);
+    passenger->StaySeenAt(before);
     passenger->velocity = {};
     passenger->resting = false;
     passenger->unplaced = false;
@@ -155,7 +153,9 @@ void Vehicle::PickUp(const AgentHandle& agent) {
 Vector2 Vehicle::FindPlaceInCabin(const Agent& agent) const {
     const FloatRect walls = GetCabin();
     const FloatRect room = {walls.left + 1, walls.top + 1, walls.right - 1, walls.bottom - 1};
-    const Vector2 place = agent.GetPosition(), centre = agent.GetCentre();
+    // It may have come over the seam.
+    const Vector2 centre = WrapPointToAgent(agent.GetCentre());
+    const Vector2 place = agent.GetPosition() + (centre - agent.GetCentre());
     const float width = agent.GetWidth(), height = agent.GetHeight();
     const auto push = [](float from, float length, float low, float high) {
         return from < low ? low : from + length > high ? high - length : from;
@@ -170,14 +170,16 @@ void Vehicle::Drop(const AgentHandle& agent) {
     const AgentHandle self = selfHandle, leaving = agent;
     Agent* const passenger = leaving.Get();
     if (!passenger) return;
-    const int32_t previousLayer = passenger->drawingLayer;
+    const SeenPlace before = passenger->GetSeenPlace();
+    const int32_t metaRoom = passenger->GetMetaRoom();
     passenger->carrier.Clear();
     if (const auto place = std::ranges::find(passengers, leaving); place != passengers.end()) {
         const auto next = passengers.erase(place);
         if (cabinCapacity != 0) PlacePassengers(size_t(next - passengers.begin()));
     }
     passenger->SetMovementStatus(passenger->TestAttributes(Floatable) ? Floating : Autonomous);
-    passenger->ChangeLayer(previousLayer);
+    passenger->StaySeenAt(before);
+    if (passenger->movementStatus == Autonomous) passenger->ShiftIntoWrapRange(metaRoom);
     passenger->ApplyPlane(passenger->GetStoredPlane());
     passenger->SetCameraShy(passenger->TestAttributes(CameraShy) != 0);
     const bool fliesOn = passenger->TestAttributes(SufferCollisions) && passenger->movementStatus == Autonomous;

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <tuple>
 #include <utility>
@@ -78,7 +77,7 @@ static void FindAmongAll(const Classifier& query, Test passes, std::vector<Agent
 void AgentManager::FindVisible(const AgentHandle& viewer, const Classifier& query, std::vector<AgentHandle>& found) {
     const Agent& eye = viewer.AsAgent();
     const auto isSeen = [&eye](const Agent& agent) { return eye.CanSee(agent.GetSelfHandle()); };
-    if (HasOpenFieldBeforeGivenOne(query) || !FindNear(query, eye.GetCentre(), eye.GetRange(), isSeen, found))
+    if (HasOpenFieldBeforeGivenOne(query) || !FindNear(query, eye.GetCentreInWorld(), eye.GetRange(), isSeen, found))
         FindAmongAll(query, isSeen, found);
 }
 
@@ -100,7 +99,7 @@ void AgentManager::FindAllVisible(const Agent& viewer, std::vector<AgentHandle>&
     const auto collect = [](const AgentSpatialIndex::Cell& cell) {
         entries.insert(entries.end(), cell.begin(), cell.end());
     };
-    if (!VisitCellsNear(viewer.GetCentre(), viewer.GetRange(), collect)) {
+    if (!VisitCellsNear(viewer.GetCentreInWorld(), viewer.GetRange(), collect)) {
         ForEachAgent([&](const Agent& agent) {
             if (isSeen(agent)) found.push_back(agent.GetSelfHandle());
         });
@@ -124,17 +123,16 @@ void AgentManager::FindPresencesNear(const Agent& agent, std::vector<Agent*>& fo
 
 AgentHandle AgentManager::FindUnderHotspot(const PointerAgent& hand, uint32_t mask, uint32_t value,
                                            bool includeClickThrough) {
-    const std::array hotspots = {hand.GetHotspotOnLayer(0), hand.GetHotspotOnLayer(1), hand.GetHotspotOnLayer(2)};
+    const Vector2 inWorld = hand.GetHotspot();
     AgentHandle found;
     int32_t highestPlane = -1;
     ForEachAgent([&](const Agent& agent) {
         if (agent.TestAttributes(mask) != value || (!includeClickThrough && agent.TestAttributes(Agent::ClickThrough)))
             return;
         const int32_t plane = agent.GetPlane(0);
-        const auto layer = size_t(agent.drawingLayer);
-        if (plane <= highestPlane || &agent == &hand ||
-            !agent.HitTest(hotspots[layer < hotspots.size() ? layer : 0], false))
-            return;
+        if (plane <= highestPlane || &agent == &hand) return;
+        const bool isInFront = agent.GetSeenLayer() != 0;
+        if (!agent.HitTest(isInFront ? hand.GetHotspotFor(agent) : agent.WrapPointToAgent(inWorld), false)) return;
         found = agent.GetSelfHandle();
         highestPlane = plane;
     });

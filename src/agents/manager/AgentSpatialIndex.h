@@ -46,7 +46,8 @@ class AgentSpatialIndex {
     // The cells of a square around the point that is at least that large, row by row; callers test the real distance.
     // False when they outnumber the agents, or a coordinate is not a number.
     bool FindCells(Vector2 centre, float range, std::vector<const Cell*>& found) const;
-    // The few that every search has to ask: they are very large, or their centre is not a number. Null for none.
+    // The few that every search has to ask: they are very large, their centre is not a number, or they float on the
+    // screen and are in front of another place with each zoom. Null for none.
     const Cell* FindOddCell() const { return FindCell(OddCell); }
 
   private:
@@ -67,8 +68,8 @@ class AgentSpatialIndex {
     }
     static uint64_t GetCellKey(const Agent& agent) {
         const Vector2 centre = agent.GetCentre();
-        const bool isOdd = std::isnan(centre.x) || std::isnan(centre.y) || agent.GetWidth() > 2 * LongestReach ||
-                           agent.GetHeight() > 2 * LongestReach;
+        const bool isOdd = agent.drawingLayer != 0 || std::isnan(centre.x) || std::isnan(centre.y) ||
+                           agent.GetWidth() > 2 * LongestReach || agent.GetHeight() > 2 * LongestReach;
         return isOdd ? OddCell : MakeCellKey(GetCellNumber(centre.x), GetCellNumber(centre.y));
     }
     const Cell* FindCell(uint64_t key) const {

@@ -76,8 +76,7 @@ float* SkeletalCreature::GetLocusAddress(int32_t kind, int32_t organ, int32_t ti
 
 bool SkeletalCreature::IsOnScreen() const {
     bool isAny = false;
-    ForEachPart(
-        [&](const BodyPart& part) { isAny = isAny || EntityImage::IsAreaOnScreen(part.position, part.imageSize); });
+    ForEachPart([&](const BodyPart& part) { isAny = isAny || IsImageOnScreen(part); });
     return isAny;
 }
 
@@ -98,11 +97,10 @@ void SkeletalCreature::SetCameraShy(bool isShy) {
 
 void SkeletalCreature::SetDrawingLayer(int32_t layer) {
     drawingLayer = layer;
-    ForEachPart([&](BodyPart& part) { part.SetFloating(layer); });
+    ForEachPart([&](BodyPart& part) { part.SetFloating(layer, this); });
 }
 
 bool SkeletalCreature::HitTest(Vector2 point, bool) const {
-    point = WrapPointToAgent(point);
     return Meet({position.x, position.y, position.x + width, position.y + height},
                 {point.x, point.y, point.x, point.y});
 }

@@ -98,7 +98,7 @@ float SensoryFaculty::GetNearnessOfMate() const {
 float SensoryFaculty::GetHorizontalDistance(const Agent& other) const {
     const Vector2 from = agent->GetCentre();
     const Vector2 to = other.GetCentre();
-    return std::fabs(theWorld->GetMap().WrappedDeltaXBetweenPoints(from, to, from.x, to.x));
+    return std::fabs(agent->GetWayAcross(other, from.x, to.x));
 }
 
 void SensoryFaculty::FeedIt() {
@@ -135,13 +135,12 @@ void SensoryFaculty::FeedIt() {
 
 int32_t SensoryFaculty::FindSmelledRoom(const Map& map) const {
     const Vector2 nose = creature->GetSmellPoint();
-    const Vector2 centre = agent->GetCentre();
     RoomsAtPoint rooms;
-    int32_t metaRoom = -1;
-    const bool isWrapped = map.GetWrappingMetaRoomCount() > 0 &&
-                           map.FindMetaRoomAtPoint(centre.x, centre.y, metaRoom) && map.GetMetaRoom(metaRoom)->wraps;
+    const int32_t id = map.GetWrappingMetaRoomCount() > 0 ? agent->GetSelfHandle().AsAgent().GetMetaRoom() : -1;
+    const MetaRoom* const metaRoom = map.GetMetaRoom(id);
+    const bool isWrapped = metaRoom && metaRoom->wraps;
     const bool isFound =
-        isWrapped ? map.FindRoomsAtPointInMetaRoom(metaRoom, nose, rooms) : map.FindRoomsAtPoint(nose, rooms);
+        isWrapped ? map.FindRoomsAtPointInMetaRoom(id, nose, rooms) : map.FindRoomsAtPoint(nose, rooms);
     return isFound ? rooms.chosenId : -1;
 }
 
@@ -270,7 +269,7 @@ void SensoryFaculty::FeedCategoryPosition(int32_t category) {
     if (theAuthorSettings.myShowAttentionHighlight) representative.SetBoundingBox(true, 255, 255, 255);
     const Vector2 from = agent->GetCentre();
     const Vector2 to = representative.GetCentre();
-    const float way = theWorld->GetMap().WrappedDeltaXBetweenPoints(from, to, from.x, to.x);
+    const float way = agent->GetWayAcross(representative, from.x, to.x);
     creature->GetBrain().AddLobeInput("visn", category, ToDirection(way));
     creature->GetBrain().AddLobeInput("elvn", category, ToDirection(to.y - from.y));
 }

@@ -154,13 +154,11 @@ void LinguisticFaculty::SaySomething() {
 }
 
 AgentHandle LinguisticFaculty::FindPartner() const {
-    const Map& map = theWorld->GetMap();
-    const Vector2 here = agent->GetPosition();
     AgentHandle partner;
     float nearest = agent->GetRange() + 1;
     const auto consider = [&](const AgentHandle& other) {
-        const Vector2 there = other.AsAgent().GetPosition();
-        const float distance = std::fabs(map.WrappedDeltaXBetweenPoints(here, there, here.x, there.x));
+        const float there = other.AsAgent().GetPosition().x;
+        const float distance = std::fabs(agent->GetWayAcross(other.AsAgent(), agent->GetPosition().x, there));
         if (distance >= nearest) return;
         partner = other;
         nearest = distance;

@@ -130,9 +130,7 @@ bool SkeletalCreature::CanSee(const AgentHandle& other) const {
 
 float SkeletalCreature::GetDistanceTo(const AgentHandle& other) const {
     const Agent& agent = other.AsAgent();
-    const Vector2 centre = GetCentre();
-    return std::fabs(
-        theWorld->GetMap().WrappedDeltaXBetweenPoints(centre, agent.GetCentre(), centre.x, agent.GetFootPoint().x));
+    return std::fabs(GetWayAcross(agent, GetCentre().x, agent.GetFootPoint().x));
 }
 
 // --- What it reaches ---

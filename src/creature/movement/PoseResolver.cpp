@@ -85,10 +85,8 @@ bool SkeletalCreature::IsPoseReached() const {
 }
 
 float SkeletalCreature::GetWayToIt() const {
-    const Map& map = theWorld->GetMap();
-    const AgentHandle it = GetItAgent();
-    const Vector2 there = it.IsValid() ? it.AsAgent().GetCentre() : itFootPoint;
-    return map.WrappedDeltaXBetweenPoints(GetCentre(), there, downFootPoint.x, itFootPoint.x);
+    if (const Agent* const it = GetItAgent().Get()) return GetWayAcross(*it, downFootPoint.x, itFootPoint.x);
+    return theWorld->GetMap().WrappedDeltaXBetweenPoints(GetCentre(), itFootPoint, downFootPoint.x, itFootPoint.x);
 }
 
 // Farther from the viewer than the creature.

@@ -26,10 +26,6 @@ const RegisterPersistent<Camera> registration("Camera");
 // Without a background nothing else bounds the view.
 constexpr int32_t endOfWorld = 1 << 29;
 
-bool Touches(const Rect& a, const Rect& b) {
-    return a.right >= b.left && a.left <= b.right && a.top <= b.bottom && a.bottom >= b.top;
-}
-
 // Mostly a script has mistyped it: its author looks at the terminal.
 void ReportMissingBackground(const std::string& name) {
     const std::string message =
@@ -98,29 +94,26 @@ Point Camera::ClampPosition(Point wanted) const {
     return wanted;
 }
 
-bool Camera::IsOnScreen(const Rect& rectangle) const {
-    const Rect& view = sprite->handler.view;
-    const WrapBand& band = sprite->handler.wrap;
-    if (band.Wraps()) {
-        if (rectangle.right < band.left || rectangle.left > band.GetRight()) {
-            // What lies in another metaroom is not seen from here.
-            const Vector2 centre = {(float(rectangle.left) + float(rectangle.right)) / 2,
-                                    (float(rectangle.top) + float(rectangle.bottom)) / 2};
-            if (FindMetaRoomAt(centre) >= 0) return false;
-        } else if (const auto copies =
-                       FindWrapCopies(rectangle.left, rectangle.right, view.left, view.right, band.period)) {
-            return copies->first <= copies->last && rectangle.top <= view.bottom && rectangle.bottom >= view.top;
-        }
-    }
-    return Touches(rectangle, view);
+bool Camera::IsInView(const DrawableObject& object, const Rect& area) const {
+    const DrawableObjectHandler& handler = sprite->handler;
+    const WrapCopies copies = handler.FindCopies(object, area);
+    const int64_t shift = copies.first * handler.wrap.period;
+    return copies.first <= copies.last && area.left + shift <= handler.view.right &&
+           area.right + shift >= handler.view.left && area.top <= handler.view.bottom &&
+           area.bottom >= handler.view.top;
 }
 
-float Camera::WrapX(Vector2 point) const {
+float Camera::WrapX(Vector2 point, double centre) const {
     const WrapBand band = FindWrapBand();
     if (!band.Wraps()) return point.x;
     const int32_t id = FindMetaRoomAt(point);
     if (id >= 0 && id != GetMetaRoomId()) return point.x;
-    return float(band.FindNearest(point.x, (double(viewRect.left) + viewRect.right) / 2));
+    return float(band.FindNearest(point.x, centre));
+}
+
+float Camera::FoldX(float x) const {
+    const MetaRoom* const metaRoom = FindMetaRoom(GetMetaRoomId());
+    return metaRoom && metaRoom->wraps ? metaRoom->FoldX(x) : x;
 }
 
 int32_t Camera::GetMetaRoomId() const {
@@ -144,13 +137,6 @@ Rect Camera::GetArea(const MetaRoom& metaRoom) {
     const int64_t top = RoundToInteger(metaRoom.bounds.top);
     return {place(left), place(top), place(left + RoundToInteger(metaRoom.width) - 1),
             place(top + RoundToInteger(metaRoom.height) - 1)};
-}
-
-WrapBand Camera::FindWrapBand() const {
-    if (!theWorld || theWorld->GetMap().GetWrappingMetaRoomCount() == 0) return {};
-    const MetaRoom* const metaRoom = FindMetaRoom(GetMetaRoomId());
-    if (!metaRoom || !metaRoom->wraps) return {};
-    return {RoundToInteger(metaRoom->bounds.left), RoundToInteger(metaRoom->width)};
 }
 
 void Camera::SetupWrap() {

@@ -62,11 +62,16 @@ class Camera : public PersistentObject {
     void PrepareView();
     // The position nearest to the given one that the view may take.
     Point ClampPosition(Point wanted) const;
-    // Is any of the rectangle in view? In a wrapping metaroom each of its copies counts.
-    virtual bool IsOnScreen(const Rect& rectangle) const;
-    // In a wrapping metaroom, the copy of the point nearest to the centre of the view; else x itself.
-    float WrapX(Vector2 point) const;
+    // Is any of the area in view, that an object of the world covers? In a wrapping metaroom each of its copies counts.
+    bool IsInView(const DrawableObject& object, const Rect& area) const;
+    // In a wrapping metaroom, the copy of the point nearest to the centre of the view or to another x; else x itself.
+    float WrapX(Vector2 point) const { return WrapX(point, (double(viewRect.left) + viewRect.right) / 2); }
+    float WrapX(Vector2 point, double centre) const;
+    // In a wrapping metaroom, the copy that lies in it.
+    float FoldX(float x) const;
     virtual int32_t GetMetaRoomId() const;
+    // Of the metaroom on show.
+    WrapBand FindWrapBand() const { return ::FindWrapBand(GetMetaRoomId()); }
     virtual bool IsRemote() const { return false; }
 
     // --- Backgrounds ---
@@ -170,8 +175,6 @@ class Camera : public PersistentObject {
     static int32_t FindMetaRoomAt(Vector2 point);
     // Null for none, also without a world.
     static const MetaRoom* FindMetaRoom(int32_t id);
-    // Of the metaroom on show.
-    WrapBand FindWrapBand() const;
     // A stored background may lie elsewhere by now, or in another form.
     static FilePath ResolveStoredBackground(const FilePath& stored);
     void SetupWrap();

@@ -113,11 +113,17 @@ void MainCamera::SetWorldZoom(float zoom, Point anchor) {
     const auto keepInPlace = [ratio](int32_t corner, int32_t place) {
         return TruncateToInteger(double(corner) + place - TruncateToInteger(ratio * float(place) + 0.5f));
     };
-    MoveTo({keepInPlace(viewRect.left, anchor.x), keepInPlace(viewRect.top, anchor.y)});
+    const Point wanted = {keepInPlace(viewRect.left, anchor.x), keepInPlace(viewRect.top, anchor.y)};
+    const Point start = position;
+    MoveTo(wanted);
     needsRedraw = true;
+    // Round a wrapping metaroom, the view has gone as far as it was to go.
+    const int32_t end = FindWrapBand().Wraps() ? wanted.x : position.x;
+    const Vector2 way = {float(end) - float(start.x), float(position.y) - float(start.y)};
     for (const AgentHandle& floating : floatingAgents) {
         Agent* const agent = floating.Get();
-        if (agent && !agent->floatTarget.IsValid() && agent->floatsWithCamera) agent->SetFloatingPlace(agent->position);
+        if (agent && !agent->floatTarget.IsValid() && agent->floatsWithCamera)
+            agent->floatOffset = agent->floatOffset - way;
     }
     CheckWindowSize();
 }
@@ -126,15 +132,37 @@ void MainCamera::ZoomBy(float factor, Point anchor) {
     if (factor > 0 && factor != 1) SetWorldZoom(factor * GetDisplayEngine().GetZoom(), anchor);
 }
 
+float MainCamera::GetInterfacePixel() {
+    const float zoom = GetDisplayEngine().GetZoom(), interfaceScale = GetDisplayEngine().GetInterfaceScale();
+    return zoom == interfaceScale || zoom == 0 ? 1 : interfaceScale / zoom;
+}
+
+Vector2 MainCamera::InterfaceToView(Vector2 point) const {
+    const float factor = GetInterfacePixel();
+    const Vector2 corner = {float(viewRect.left), float(viewRect.top)};
+    return factor == 1 ? point : corner + (point - corner) * factor;
+}
+
+Vector2 MainCamera::ViewToInterface(Vector2 point) const {
+    const float zoom = GetDisplayEngine().GetZoom(), interfaceScale = GetDisplayEngine().GetInterfaceScale();
+    const Vector2 corner = {float(viewRect.left), float(viewRect.top)};
+    return zoom == interfaceScale ? point : corner + (point - corner) * (zoom / interfaceScale);
+}
+
+FloatRect MainCamera::GetFrontArea(int32_t layer) const {
+    const bool hasWorldScale = layer >= DrawableObjectHandler::FirstWorldScaleLayer;
+    const Size size = hasWorldScale ? sprite->GetArea() : GetWindowSize();
+    const float pixel = hasWorldScale ? 1 : GetInterfacePixel();
+    const Vector2 corner = {float(viewRect.left), float(viewRect.top)};
+    return {corner.x, corner.y, corner.x + float(size.width) * pixel, corner.y + float(size.height) * pixel};
+}
+
 Point MainCamera::ScreenToWorld(Point point) const {
     return {FindWrapBand().Fold(WrappingAdd(point.x, viewRect.left)), WrappingAdd(point.y, viewRect.top)};
 }
 
 Vector2 MainCamera::ScreenToWorldF(Vector2 point) const {
-    point = point + Vector2{float(viewRect.left), float(viewRect.top)};
-    const MetaRoom* const metaRoom = FindMetaRoom(GetMetaRoomId());
-    if (metaRoom && metaRoom->wraps) point.x = metaRoom->FoldX(point.x);
-    return point;
+    return {FoldX(point.x + float(viewRect.left)), point.y + float(viewRect.top)};
 }
 
 Point MainCamera::WorldToScreen(Vector2 point) const {

@@ -51,6 +51,15 @@ class MainCamera : public Camera {
     // The point of the view, or its centre without one, stays where it is.
     void SetWorldZoom(float zoom, Point anchor = {-1, -1});
     void ZoomBy(float factor, Point anchor = {-1, -1});
+    // What floats in front has its place as though it lay in the world, but its distance from the view's corner is in
+    // pixels of the interface, which has its own scale. These give the point of the view that is seen at the same place
+    // of the screen, and back.
+    Vector2 InterfaceToView(Vector2 point) const;
+    Vector2 ViewToInterface(Vector2 point) const;
+    // What a pixel of the interface covers in the view.
+    static float GetInterfacePixel();
+    // All that the window shows of a layer in front of the world, in pixels of the view.
+    FloatRect GetFrontArea(int32_t layer) const;
     Point ScreenToWorld(Point point) const;
     Vector2 ScreenToWorldF(Vector2 point) const;
     Point WorldToScreen(Vector2 point) const;

@@ -104,7 +104,8 @@ void EntityImage::SetPlane(int32_t newPlane) {
     }
 }
 
-void EntityImage::SetFloating(int32_t value) {
+void EntityImage::SetFloating(int32_t value, const Agent* agent) {
+    sprite->agent = agent;
     if (sprite->floating == value) return;
     sprite->floating = value;
     sprite->MarkChanged();
@@ -130,10 +131,6 @@ void EntityImage::Unlink() {
     GetMainCamera().RemoveEntityImage(this, true);
     for (const auto& line : lines) GetMainCamera().RemoveDrawable(line.get());
     linked = false;
-}
-
-bool EntityImage::IsAreaOnScreen(Point corner, Size size) {
-    return GetMainCamera().IsOnScreen(MakeArea(corner, size));
 }
 
 // --- Gallery and images ---
@@ -472,7 +469,7 @@ void EntityImage::SetLook(const Look& look) {
 }
 
 void EntityImage::TakeLook(const EntityImage& other) {
-    SetFloating(other.sprite->floating);
+    SetFloating(other.sprite->floating, other.sprite->agent);
     SetCameraShy(other.sprite->cameraShy);
     SetLook(other.sprite->look);
 }

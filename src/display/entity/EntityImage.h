@@ -18,6 +18,7 @@
 #include "persistence/FilePath.h"
 #include "persistence/PersistentObject.h"
 
+class Agent;
 class Bitmap;
 class Line;
 class Sprite;
@@ -58,8 +59,8 @@ class EntityImage : public PersistentObject {
 
     virtual void SetPosition(Point newPosition);
     virtual void SetPlane(int32_t newPlane);
-    // The layer in front of the world, as DrawableObject has it.
-    virtual void SetFloating(int32_t value);
+    // The layer in front of the world, as DrawableObject has it, and the agent whose picture it is.
+    virtual void SetFloating(int32_t value, const Agent* agent);
     void SetCameraShy(bool isShy);
     int32_t GetPlane() const;
 
@@ -155,8 +156,8 @@ class EntityImage : public PersistentObject {
 
     // Does the point of the world lie on a transparent pixel, or outside?
     bool IsPixelTransparent(Point point) const;
-    // Is any of the area in the main camera's view?
-    static bool IsAreaOnScreen(Point corner, Size size);
+    // What the current image covers of the world, without its effects.
+    Rect GetArea() const { return MakeArea(position, imageSize); }
 
     // --- State. Whoever changes it directly calls the operation that puts it into effect ---
 

@@ -77,9 +77,10 @@ void EntityImageWithEmbeddedCamera::UpdatePicture() {
         GetMainCamera().RemoveDrawable(&camera->GetSprite());
 }
 
-void EntityImageWithEmbeddedCamera::SetFloating(int32_t value) {
-    EntityImage::SetFloating(value);
+void EntityImageWithEmbeddedCamera::SetFloating(int32_t value, const Agent* agent) {
+    EntityImage::SetFloating(value, agent);
     if (!camera) return;
+    camera->GetSprite().agent = agent;
     camera->GetSprite().floating = value;
     camera->GetSprite().MarkChanged();
 }

@@ -24,7 +24,7 @@ class EntityImageWithEmbeddedCamera : public EntityImage {
     // The picture goes with the image.
     void SetPosition(Point newPosition) override;
     void SetPlane(int32_t newPlane) override;
-    void SetFloating(int32_t value) override;
+    void SetFloating(int32_t value, const Agent* agent) override;
     // Puts the picture before the cameras when the image is linked to them, or takes it away.
     void UpdatePicture();
 

@@ -5,6 +5,8 @@
 #include "common/Geometry.h"
 #include "display/engine/Lines.h"
 
+class Agent;
+
 // Whatever is drawn in front of a background. Its owner adds it to the cameras' handler, and removes it when it is not
 // to be seen any more.
 class DrawableObject {
@@ -28,6 +30,9 @@ class DrawableObject {
     // that reaches beyond the bound, does so too.
     void MarkChanged();
 
+    // Is it drawn with the world? A negative plane puts things of the interface back there, behind what lies in it.
+    bool IsInWorld() const { return floating == 0 || (floating == 1 && plane < 0 && !IsCameraPicture()); }
+
     // What remote views leave out.
     virtual bool IsLine() const { return false; }
     virtual bool IsCameraPicture() const { return false; }
@@ -39,6 +44,8 @@ class DrawableObject {
     int32_t floating = 0;
     // Lower planes are drawn first. The object keeps its place in the order until it is removed and added again.
     int32_t plane = 0;
+    // Whose picture it is, if it is one: that agent knows where beside a seam it is seen.
+    const Agent* agent = nullptr;
 
   private:
     friend class DrawIndex;

@@ -13,18 +13,6 @@
 
 namespace {
 
-// The layers in front of the world.
-enum Layer : int32_t {
-    InterfaceLayer = 1,  // at the interface's scale
-    PointerLayer = 2,    // the same, at the pointer
-    FirstWorldScaleLayer = 3,
-};
-
-// A negative plane puts things of the interface back into the world, behind what lies there.
-bool IsBehindWorld(const DrawableObject& object) {
-    return object.floating == InterfaceLayer && object.plane < 0 && !object.IsCameraPicture();
-}
-
 // The bound, moved by so much.
 bool Touches(const Rect& bound, int64_t moveX, int64_t moveY, const Rect& area) {
     return bound.left + moveX <= area.right && bound.right + moveX >= area.left && bound.top + moveY <= area.bottom &&
@@ -57,11 +45,9 @@ void DrawableObjectHandler::DrawWorld() {
     }
     SortCandidates();
     for (const DrawIndex::Entry& candidate : candidates) {
-        if (wrap.Wraps()) {
-            DrawCopies(*candidate.object);
-        } else {
-            DrawInWorld(*candidate.object, 0);
-        }
+        DrawableObject& object = *candidate.object;
+        const WrapCopies copies = FindCopies(object, object.GetBound());
+        for (int64_t copy = copies.first; copy <= copies.last; ++copy) DrawInWorld(object, copy * wrap.period);
     }
 }
 
@@ -82,29 +68,36 @@ void DrawableObjectHandler::SortCandidates() {
     candidates.erase(std::unique(candidates.begin(), candidates.end()), candidates.end());
 }
 
-void DrawableObjectHandler::DrawCopies(DrawableObject& object) {
+WrapCopies DrawableObjectHandler::FindCopies(const DrawableObject& object, const Rect& area) const {
+    constexpr WrapCopies none = {0, -1}, onlyItself = {0, 0};
     const Rect& place = object.bound;
+    const auto isWithin = [&place](const WrapBand& band) {
+        const int64_t middle = (int64_t(place.left) + place.right) / 2;
+        return middle >= band.left && middle < band.GetRight();
+    };
+    // What hangs on an agent at a seam lies beyond it, where another metaroom may be: it belongs to that of the agent.
+    const WrapBand home = object.agent && theWorld && theWorld->GetMap().GetWrappingMetaRoomCount() > 0
+                              ? FindWrapBand(object.agent->GetMetaRoom())
+                              : WrapBand();
+    const bool isAtHome = home.Wraps() && home == wrap;
+    if (home.Wraps() && !isAtHome && !isWithin(home)) return none;
+    if (!wrap.Wraps()) return onlyItself;
+
     // The bounds of sprites are a pixel wider than their images: whatever stands at the wall of the metaroom next door
     // does not reach in here.
     const bool isInBand = place.left < wrap.GetRight() && (place.left >= wrap.left || place.right - 1 > wrap.left);
-    if (!isInBand) {
-        if (LiesInMetaRoom(place)) return;
+    if (!isAtHome && !isInBand) {
+        if (LiesInMetaRoom(place)) return none;
         // Limbs and parts of an agent that stands at the seam lie beyond it, and go round with the rest.
         constexpr int64_t reach = 256;
-        if (place.right + reach < wrap.left || place.left - reach > wrap.GetRight()) {
-            DrawInWorld(object, 0);
-            return;
-        }
+        if (place.right + reach < wrap.left || place.left - reach > wrap.GetRight()) return onlyItself;
     }
-    const Rect bound = object.GetBound();
-    const auto copies = FindWrapCopies(bound.left, bound.right, view.left, view.right, wrap.period);
-    if (!copies) return;
-    for (int64_t copy = copies->first; copy <= copies->last; ++copy) DrawInWorld(object, copy * wrap.period);
+    return FindWrapCopies(area.left, area.right, view.left, view.right, wrap.period).value_or(none);
 }
 
 bool DrawableObjectHandler::BelongsToWorld(const DrawableObject& object) const {
     if (isRemote) return !object.IsLine() && !object.IsCameraPicture();
-    return object.floating == 0 || IsBehindWorld(object);
+    return object.IsInWorld();
 }
 
 void DrawableObjectHandler::DrawInWorld(DrawableObject& object, int64_t shift) {
@@ -136,9 +129,9 @@ void DrawableObjectHandler::DrawFloating(Size worldArea, Size interfaceArea) {
 
     for (const DrawIndex::Entry& candidate : candidates) {
         DrawableObject& object = *candidate.object;
-        if (IsBehindWorld(object)) continue;
+        if (object.IsInWorld()) continue;
         const bool hasWorldScale = object.floating >= FirstWorldScaleLayer;
-        const Point corner = GetPlaceInFront(object.bound);
+        const Point corner = GetPlaceInFront(object);
         const Point offset = object.floating == PointerLayer ? pointerOffset : Point{};
         const Point place = {WrappingAdd(corner.x, offset.x), WrappingAdd(corner.y, offset.y)};
         if (!Touches(object.GetBound(), int64_t(place.x) - object.bound.left, int64_t(place.y) - object.bound.top,
@@ -160,12 +153,9 @@ void DrawableObjectHandler::DrawFloating(Size worldArea, Size interfaceArea) {
     }
 }
 
-// In a wrapping metaroom the copy nearest to the middle of the view counts.
-Point DrawableObjectHandler::GetPlaceInFront(const Rect& bound) const {
-    const double centre = (double(view.left) + view.right) / 2;
-    const double middle = (double(bound.left) + bound.right) / 2;
-    const int32_t shift = RoundToInteger(wrap.FindNearest(middle, centre) - middle);
-    return {int32_t(int64_t(bound.left) + shift - view.left), int32_t(int64_t(bound.top) - view.top)};
+Point DrawableObjectHandler::GetPlaceInFront(const DrawableObject& object) const {
+    const int64_t shift = object.agent ? object.agent->GetSeamShift() : 0;
+    return {int32_t(object.bound.left + shift - view.left), int32_t(int64_t(object.bound.top) - view.top)};
 }
 
 // The pointer's place is that of the world under the mouse, which is not where the interface's scale would put it.
@@ -174,8 +164,7 @@ Point DrawableObjectHandler::GetPointerOffset() const {
     const Agent* const pointer = GetAgentManager().GetPointer().Get();
     if (!pointer || engine.GetZoom() == engine.GetInterfaceScale()) return {};
     const float factor = engine.GetZoom() / engine.GetInterfaceScale();
-    const Vector2 place = pointer->GetPosition();
-    const double x = wrap.FindNearest(place.x, (double(view.left) + view.right) / 2) - view.left;
-    const double y = double(place.y) - view.top;
+    const double x = double(pointer->GetPosition().x) + pointer->GetSeamShift() - view.left;
+    const double y = double(pointer->GetPosition().y) - view.top;
     return {RoundToInteger(x * factor - x), RoundToInteger(y * factor - y)};
 }

@@ -10,6 +10,13 @@
 // front of it. Each camera has a handler; the objects are the same for all of them.
 class DrawableObjectHandler {
   public:
+    // The layers in front of the world, as DrawableObject has them.
+    enum Layer : int32_t {
+        InterfaceLayer = 1,  // at the interface's scale
+        PointerLayer = 2,    // the same, at the pointer
+        FirstWorldScaleLayer = 3,
+    };
+
     // An object is drawn behind those that were added to its plane later. Each does nothing when it has been done.
     void Add(DrawableObject& object);
     bool Remove(DrawableObject& object);
@@ -18,6 +25,9 @@ class DrawableObjectHandler {
     // Only for the view that fills the window. Objects that keep the scale of the world are clipped to the background's
     // area, those of the interface to the interface's.
     void DrawFloating(Size worldArea, Size interfaceArea);
+    // Where the view may show an object of the world that covers this area: in a wrapping metaroom again and again, and
+    // nowhere in a view of another one. Copies need not touch the view from above or below.
+    WrapCopies FindCopies(const DrawableObject& object, const Rect& area) const;
 
     // --- Kept by the camera
     Rect view;                    // of the world
@@ -30,11 +40,10 @@ class DrawableObjectHandler {
   private:
     void FindWrapped();
     void SortCandidates();
-    void DrawCopies(DrawableObject& object);
     void DrawInWorld(DrawableObject& object, int64_t shift);
     bool BelongsToWorld(const DrawableObject& object) const;
     // In the view, before any scale.
-    Point GetPlaceInFront(const Rect& bound) const;
+    Point GetPlaceInFront(const DrawableObject& object) const;
     // From where the pointer's place in the view would put it, to where the mouse is.
     Point GetPointerOffset() const;
 

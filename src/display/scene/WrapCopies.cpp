@@ -3,6 +3,9 @@
 #include <cmath>
 
 #include "common/FoldIntoRange.h"
+#include "common/Numbers.h"
+#include "world/map/Map.h"
+#include "world/World.h"
 
 namespace {
 
@@ -29,4 +32,11 @@ std::optional<WrapCopies> FindWrapCopies(int64_t left, int64_t right, int64_t vi
     const WrapCopies copies = {-DivideDown(right - viewLeft, period), DivideDown(viewRight - left, period)};
     if (copies.last - copies.first >= mostCopies) return std::nullopt;
     return copies;
+}
+
+WrapBand FindWrapBand(int32_t metaRoomId) {
+    if (!theWorld || theWorld->GetMap().GetWrappingMetaRoomCount() == 0) return {};
+    const MetaRoom* const metaRoom = theWorld->GetMap().GetMetaRoom(metaRoomId);
+    if (!metaRoom || !metaRoom->wraps) return {};
+    return {RoundToInteger(metaRoom->bounds.left), RoundToInteger(metaRoom->width)};
 }

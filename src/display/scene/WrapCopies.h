@@ -9,6 +9,7 @@ struct WrapBand {
     int32_t left = 0;
     int32_t period = 0;  // 0: nothing wraps
 
+    bool operator==(const WrapBand&) const = default;
     bool Wraps() const { return period > 0; }
     int64_t GetRight() const { return int64_t(left) + period; }
     // Brings a place into the band.
@@ -27,3 +28,6 @@ struct WrapCopies {
 // Nothing when there are more copies than anybody could tell apart.
 std::optional<WrapCopies> FindWrapCopies(int64_t left, int64_t right, int64_t viewLeft, int64_t viewRight,
                                          int32_t period);
+
+// Of a metaroom; no period for one that does not wrap, and without a world.
+WrapBand FindWrapBand(int32_t metaRoomId);

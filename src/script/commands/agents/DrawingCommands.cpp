@@ -152,10 +152,14 @@ void Command_LINE(ZELKMachine& machine) {
     LineStyle style;
     for (uint8_t* const value : {&style.red, &style.green, &style.blue, &style.dashLength, &style.gapLength})
         *value = uint8_t(machine.FetchInteger());
-    if (from == to)
-        target->ResetLines();
-    else
-        target->DrawLine(from, to, style);
+    if (from == to) return target->ResetLines();
+    // One that floats has its line where it is itself.
+    const auto find = [&target](Point place) {
+        if (target->GetSeenLayer() == 0) return place;
+        const Vector2 behind = target->MapToWorld(Vector2{float(place.x), float(place.y)});
+        return Point{RoundToInteger(behind.x), RoundToInteger(behind.y)};
+    };
+    target->DrawLine(find(from), find(to), style);
 }
 
 // --- The images themselves ---
@@ -182,7 +186,7 @@ int32_t IntegerRV_TRAN(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const auto x = float(machine.FetchInteger());
     const auto y = float(machine.FetchInteger());
-    return !target->HitTest({x, y}, true);
+    return !target->HitTest(target->WrapPointToAgent({x, y}), true);
 }
 
 int32_t IntegerRV_TINT(ZELKMachine& machine) {

@@ -30,7 +30,7 @@ float GetWrapShift(int32_t metaRoomId, Vector2 point) {
     ThrowRunError(isInVehicle ? RunError::OutsideCabin : RunError::NoRoomThere, place.x, place.y);
 }
 
-// The metaroom is where the middle of the agent will be, or where the place itself is.
+// The metaroom is that of the place.
 void Place(Agent& agent, Vector2 place, int32_t metaRoomId, bool isInWorld) {
     if (agent.GetMovementStatus() == Agent::Floating) {
         const bool floatsWithCamera = isInWorld && agent.GetPlane(0) >= 0;
@@ -51,31 +51,54 @@ int32_t FindMetaRoomFor(const Agent& agent, Vector2 place) {
     return metaRoomId >= 0 ? metaRoomId : FindMetaRoom(place);
 }
 
-void Command_MVTO(ZELKMachine& machine) {
-    const auto target = GetTarget(machine);
-    Vector2 place = FetchVector(machine);
-    int32_t metaRoomId = FindMetaRoomFor(*target, place);
+// Where an agent is put that is sent to the place. In a metaroom that wraps, places beside it stand for others inside.
+struct Destination {
+    Vector2 place;
+    int32_t metaRoomId;
+};
+Destination FindDestination(const Agent& agent, Vector2 place) {
+    const Vector2 toCentre = agent.GetCentre() - agent.GetPosition();
+    if (agent.GetMovementStatus() == Agent::Floating) return {place, -1};
+    // Passengers stay beside their vehicle, though that may stand at the seam.
+    if (agent.GetMovementStatus() == Agent::InVehicle)
+        return {agent.GetCarrier().AsAgent().WrapPointToAgent(place + toCentre) - toCentre, -1};
+    int32_t metaRoomId = FindMetaRoomFor(agent, place);
     // Beside a metaroom that wraps, the agent's own one goes on.
     if (metaRoomId < 0) {
-        const int32_t current = FindMetaRoom(target->GetCentre());
+        const int32_t current = FindMetaRoom(agent.GetCentre());
         if (current >= 0 && GetWorld().GetMap().GetMetaRoom(current)->wraps) metaRoomId = current;
     }
-    place.x += GetWrapShift(metaRoomId, place + (target->GetCentre() - target->GetPosition()));
+    place.x += GetWrapShift(metaRoomId, place + toCentre);
+    return {place, metaRoomId};
+}
+
+void Command_MVTO(ZELKMachine& machine) {
+    const auto target = GetTarget(machine);
+    const auto [place, metaRoomId] = FindDestination(*target, FetchVector(machine));
     Place(*target, place, metaRoomId, true);
 }
 
 void Command_FLTO(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
+    const Vector2 offset = FetchVector(machine);
     const Agent* const anchor = target->floatTarget.Get();
-    const Vector2 origin = anchor ? anchor->GetPosition() : GetMainCamera().ScreenToWorldF({});
-    const Vector2 place = origin + FetchVector(machine);
+    const Vector2 place = (anchor ? anchor->GetPosition() : GetMainCamera().ScreenToWorldF({})) + offset;
     Place(*target, place, FindMetaRoomFor(*target, place), false);
+    if (target->GetMovementStatus() != Agent::Floating) return;
+    target->floatOffset = offset;
+    target->UpdateFloatingPosition();
+}
+
+// The metaroom round which a move may lead; -1 for one on the screen or inside a vehicle.
+int32_t FindMetaRoomOfMove(const Agent& agent) {
+    const bool isFree = agent.GetMovementStatus() != Agent::Floating && agent.GetMovementStatus() != Agent::InVehicle;
+    return isFree ? FindMetaRoom(agent.GetCentre()) : -1;
 }
 
 void Command_MVBY(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     Vector2 delta = FetchVector(machine);
-    const int32_t metaRoomId = FindMetaRoom(target->GetCentre());
+    const int32_t metaRoomId = FindMetaRoomOfMove(*target);
     delta.x += GetWrapShift(metaRoomId, target->GetCentre() + delta);
     if (!target->TestMoveBy(delta, false)) RefuseMove(*target, target->GetPosition() + delta);
     target->MoveRelative(delta);
@@ -86,7 +109,8 @@ void Command_MVSF(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const Vector2 place = FetchVector(machine);
     if (target->GetMovementStatus() != Agent::Autonomous) ThrowRunError(RunError::NotFree);
-    if (!target->MoveToSafePlace(place)) ThrowRunError(RunError::NoSafePlace, place.x, place.y);
+    if (!target->MoveToSafePlace(FindDestination(*target, place).place))
+        ThrowRunError(RunError::NoSafePlace, place.x, place.y);
     target->unplaced = false;
 }
 
@@ -105,15 +129,13 @@ float FloatRV_FLTY(ZELKMachine& machine) {
 int32_t IntegerRV_TMVT(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     if (target.GetHandle().IsSkeletalCreature()) ThrowRunError(RunError::MovedByFoot);
-    return target->TestPosition(FetchVector(machine), true);
+    return target->TestPosition(FindDestination(*target, FetchVector(machine)).place, true);
 }
 int32_t IntegerRV_TMVB(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
-    return target->TestMoveBy(FetchVector(machine), true);
-}
-int32_t IntegerRV_TMVF(ZELKMachine& machine) {
-    const Vector2 place = FetchVector(machine);
-    return GetTargetCreature(machine)->TestDownFoot(place, true);
+    Vector2 delta = FetchVector(machine);
+    delta.x += GetWrapShift(FindMetaRoomOfMove(*target), target->GetCentre() + delta);
+    return target->TestMoveBy(delta, true);
 }
 
 // --- Velocity ---
@@ -192,11 +214,11 @@ float FloatRV_OBST(ZELKMachine& machine) {
 const RegisterHandlers registration = {
     {"MVTO", Command_MVTO},   {"FLTO", Command_FLTO},   {"MVBY", Command_MVBY},   {"MVSF", Command_MVSF},
     {"MOVS", IntegerRV_MOVS}, {"FLTX", FloatRV_FLTX},   {"FLTY", FloatRV_FLTY},   {"TMVT", IntegerRV_TMVT},
-    {"TMVB", IntegerRV_TMVB}, {"TMVF", IntegerRV_TMVF}, {"VELO", Command_VELO},   {"VELX", Variable_VELX},
-    {"VELY", Variable_VELY},  {"FVLX", FloatRV_FVLX},   {"FVLY", FloatRV_FVLY},   {"FALL", IntegerRV_FALL},
-    {"PERM", Command_PERM},   {"PERM", IntegerRV_PERM}, {"ELAS", IntegerRV_ELAS}, {"FRIC", IntegerRV_FRIC},
-    {"AERO", IntegerRV_AERO}, {"ACCG", FloatRV_ACCG},   {"WALL", IntegerRV_WALL}, {"OBST", FloatRV_OBST},
-    {"FRIC", Command_FRIC},   {"ELAS", Command_ELAS},   {"AERO", Command_AERO},   {"ACCG", Command_ACCG},
+    {"TMVB", IntegerRV_TMVB}, {"VELO", Command_VELO},   {"VELX", Variable_VELX},  {"VELY", Variable_VELY},
+    {"FVLX", FloatRV_FVLX},   {"FVLY", FloatRV_FVLY},   {"FALL", IntegerRV_FALL}, {"PERM", Command_PERM},
+    {"PERM", IntegerRV_PERM}, {"ELAS", IntegerRV_ELAS}, {"FRIC", IntegerRV_FRIC}, {"AERO", IntegerRV_AERO},
+    {"ACCG", FloatRV_ACCG},   {"WALL", IntegerRV_WALL}, {"OBST", FloatRV_OBST},   {"FRIC", Command_FRIC},
+    {"ELAS", Command_ELAS},   {"AERO", Command_AERO},   {"ACCG", Command_ACCG},
 };
 
 }  // namespace

@@ -97,10 +97,8 @@ void Command_STAR(ZELKMachine& machine) {
 void Command_TTAR(ZELKMachine& machine) {
     const auto owner = GetOwner(machine);
     const Classifier query = FetchClassifier(machine);
-    const Vector2 corner = owner->GetPosition();
     std::vector<AgentHandle>& found = StartSearch();
-    GetAgentManager().FindTouching(
-        query, {corner.x, corner.y, corner.x + owner->GetWidth(), corner.y + owner->GetHeight()}, found);
+    GetAgentManager().FindTouching(query, owner->GetAreaInWorld(), found);
     TargetAnyOf(machine, found);
 }
 

@@ -2,7 +2,6 @@
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
 #include "common/Numbers.h"
-#include "display/cameras/ZoomedView.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
 
@@ -93,18 +92,14 @@ void Command_GPAS(ZELKMachine& machine) {
     const FloatRect place =
         isCabin ? vehicle->GetCabin()
                 : FloatRect{corner.x, corner.y, corner.x + vehicle->GetWidth(), corner.y + vehicle->GetHeight()};
-    // Agents in the world and agents on the screen meet where the user sees them meet.
-    const bool isOnScreen = vehicle->drawingLayer == 1;
-    const FloatRect placeOnScreen = isOnScreen ? place : MapToZoomedView(place);
-    const FloatRect placeInWorld = isOnScreen ? MapFromZoomedView(place) : place;
+    const FloatRect placeInWorld = vehicle->MapToWorld(place);
 
     std::vector<AgentHandle> found;
     GetAgentManager().FindByClassifier(query, found);
     for (const AgentHandle& passenger : found) {
         const Agent& agent = passenger.AsAgent();
         if (passenger == vehicle.GetHandle() || agent.GetCarrier().IsValid()) continue;
-        if (agent.OverlapsRect(agent.drawingLayer == 1 ? placeOnScreen : placeInWorld))
-            CallAboard(vehicle.GetHandle(), passenger);
+        if (agent.OverlapsRect(placeInWorld)) CallAboard(vehicle.GetHandle(), passenger);
     }
 }
 

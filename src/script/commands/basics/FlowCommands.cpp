@@ -51,9 +51,7 @@ void Command_ETCH(ZELKMachine& machine) {
     const AgentHandle toucher = GetObserver(machine);
     const int32_t next = machine.FetchOffset();
     const Classifier query = FetchClassifier(machine);
-    const Agent& agent = toucher.AsAgent();
-    const Vector2 corner = agent.GetPosition();
-    const FloatRect rectangle = {corner.x, corner.y, corner.x + agent.GetWidth(), corner.y + agent.GetHeight()};
+    const FloatRect rectangle = toucher.AsAgent().GetAreaInWorld();
     VisitAgents(machine, next,
                 [&](std::vector<AgentHandle>& found) { GetAgentManager().FindTouching(query, rectangle, found); });
 }

@@ -17,18 +17,26 @@ const MetaRoom* FindMetaRoom(Vector2 point) {
     return map.FindMetaRoomAtPoint(point.x, point.y, id) ? map.GetMetaRoom(id) : nullptr;
 }
 
+// Where the foot is put, and the metaroom that it is put into; null for the one where the creature is.
+struct Destination {
+    Vector2 place;
+    const MetaRoom* metaRoom;
+};
+Destination FindDestination(const Creature& creature, Vector2 place) {
+    // Passengers stay beside their vehicle, though that may stand at the seam.
+    if (creature.GetMovementStatus() == Agent::InVehicle)
+        return {creature.GetCarrier().AsAgent().WrapPointToAgent(place), nullptr};
+    if (const MetaRoom* const metaRoom = FindMetaRoom(place)) return {place, metaRoom};
+    // Beside a metaroom that wraps, the creature's own one goes on.
+    const MetaRoom* const current = FindMetaRoom(creature.GetCentre());
+    if (!current || !current->wraps) return {place, nullptr};
+    return {{current->FoldX(place.x), place.y}, current};
+}
+
 void Command_MVFT(ZELKMachine& machine) {
-    Vector2 place = FetchVector(machine);
+    const Vector2 wanted = FetchVector(machine);
     const auto creature = GetTargetCreature(machine);
-    const MetaRoom* metaRoom = FindMetaRoom(place);
-    if (!metaRoom) {
-        // Beside a metaroom that wraps, the creature's own one goes on.
-        const MetaRoom* const current = FindMetaRoom(creature->GetCentre());
-        if (current && current->wraps) {
-            metaRoom = current;
-            place.x = current->FoldX(place.x);
-        }
-    }
+    const auto [place, metaRoom] = FindDestination(*creature, wanted);
     if (const SkeletalCreature* const body = GetTargetSkeleton(machine); body && body->IsUnderDirectControl()) return;
     if (!creature->TestDownFoot(place, false)) {
         const bool isInVehicle = creature->GetMovementStatus() == Agent::InVehicle;
@@ -37,6 +45,11 @@ void Command_MVFT(ZELKMachine& machine) {
     creature->MoveDownFoot(place);
     if (metaRoom) creature->ShiftIntoWrapRange(metaRoom->id);
     creature->unplaced = false;
+}
+int32_t IntegerRV_TMVF(ZELKMachine& machine) {
+    const Vector2 wanted = FetchVector(machine);
+    const auto creature = GetTargetCreature(machine);
+    return creature->TestDownFoot(FindDestination(*creature, wanted).place, true);
 }
 
 // --- Walking ---
@@ -117,9 +130,10 @@ void Command_LTCY(ZELKMachine& machine) {
 }
 
 const RegisterHandlers registration = {
-    {"MVFT", Command_MVFT},   {"WALK", Command_WALK}, {"GAIT", Command_GAIT}, {"DIRN", Command_DIRN},
-    {"DIRN", IntegerRV_DIRN}, {"APPR", Command_APPR}, {"TOUC", Command_TOUC}, {"BYIT", IntegerRV_BYIT},
-    {"HHLD", AgentRV_HHLD},   {"NOHH", Command_NOHH}, {"DONE", Command_DONE}, {"LTCY", Command_LTCY},
+    {"MVFT", Command_MVFT},   {"TMVF", IntegerRV_TMVF}, {"WALK", Command_WALK}, {"GAIT", Command_GAIT},
+    {"DIRN", Command_DIRN},   {"DIRN", IntegerRV_DIRN}, {"APPR", Command_APPR}, {"TOUC", Command_TOUC},
+    {"BYIT", IntegerRV_BYIT}, {"HHLD", AgentRV_HHLD},   {"NOHH", Command_NOHH}, {"DONE", Command_DONE},
+    {"LTCY", Command_LTCY},
 };
 
 }  // namespace

@@ -78,12 +78,9 @@ float FloatRV_TORX(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const int32_t id = machine.FetchInteger();
     if (id < 0) return 0;
-    const Map& map = GetMap();
-    const Room* const room = map.GetRoom(id);
-    const Vector2 centre = target->GetCentre();
-    int32_t metaRoom = -1;
-    const bool isSame = room && map.FindMetaRoomAtPoint(centre.x, centre.y, metaRoom) && metaRoom == room->metaRoomId;
-    return map.WrappedDeltaX(isSame ? metaRoom : -1, target->GetPosition().x, room ? room->centre.x : 0);
+    const Room* const room = GetMap().GetRoom(id);
+    const bool isSame = room && target->GetMetaRoom() == room->metaRoomId;
+    return GetMap().WrappedDeltaX(isSame ? room->metaRoomId : -1, target->GetPosition().x, room ? room->centre.x : 0);
 }
 float FloatRV_TORY(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
