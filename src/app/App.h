@@ -62,6 +62,8 @@ class App {
 
     void ToggleFullScreenView();
     void CycleFullScreenView();
+    // After the desktop has done either.
+    void TakeUpFullScreenView();
 
     // --- Other questions ---
 

@@ -152,6 +152,7 @@ void MainLoop::ServeWindow() {
         if (!GetMainCamera().IsDisabled()) {
             display.ResizeWindow(size->width, size->height);
             GetMainCamera().UpdateViewRect();
+            LocateMouse();
         }
         theTickRequests.myViewResized = true;
         // The picture of the old size has gone, and while an author has stopped the world no tick draws another.

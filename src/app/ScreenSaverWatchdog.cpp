@@ -2,6 +2,8 @@
 
 #include <SDL3/SDL.h>
 
+#include <utility>
+
 #include "common/Geometry.h"
 #include "platform/Process.h"
 
@@ -9,6 +11,7 @@ namespace {
 
 Point restingPlace;
 bool isWatching = false;
+bool isFullScreenNew = false;
 
 Point GetMousePosition() {
     float x, y;
@@ -17,10 +20,12 @@ Point GetMousePosition() {
 }
 
 bool SDLCALL Watch(void*, SDL_Event* event) {
+    // The change to full screen moves the mouse with the window, and some window managers are late with it.
+    if (event->type == SDL_EVENT_WINDOW_ENTER_FULLSCREEN) isFullScreenNew = true;
     if (event->type != SDL_EVENT_MOUSE_MOTION) return true;
     const Point position = GetMousePosition();
     // The program itself may put the mouse into the middle of a small screen.
-    if (position == Point{400, 300})
+    if (std::exchange(isFullScreenNew, false) || position == Point{400, 300})
         restingPlace = position;
     else if (position != restingPlace)
         platform::EndProcessNow(-1);

@@ -14,6 +14,12 @@ void App::ToggleFullScreenView() {
         theTickRequests.myDisplaySettingsErrorNextTick = true;
 }
 
+void App::TakeUpFullScreenView() {
+    if (!GetDisplayEngine().TakeUpFullscreen()) return;
+    GetMainCamera().fullscreen = GetDisplayEngine().IsFullscreen();
+    theTickRequests.myViewResized = true;
+}
+
 void App::CycleFullScreenView() {
     GetDisplayEngine().CycleFullscreenMode();
     GetMainCamera().fullscreen = GetDisplayEngine().IsFullscreen();

@@ -252,6 +252,12 @@ void HandleEvent(const SDL_Event& event) {
             break;
         case SDL_EVENT_WINDOW_MOVED:
             theTickRequests.myWindowGeometryChanged = true;
+            LocateMouse();
+            break;
+        case SDL_EVENT_WINDOW_ENTER_FULLSCREEN:
+        case SDL_EVENT_WINDOW_LEAVE_FULLSCREEN:
+            GetApp().TakeUpFullScreenView();
+            LocateMouse();
             break;
         case SDL_EVENT_WINDOW_RESIZED:
             pendingResize = {{event.window.data1, event.window.data2}, event.window.timestamp};
@@ -276,6 +282,16 @@ void HandleEvent(const SDL_Event& event) {
             if (event.type >= SDL_EVENT_DISPLAY_FIRST && event.type <= SDL_EVENT_DISPLAY_LAST)
                 GetDisplayEngine().HandleDisplayChanged();
     }
+}
+
+void LocateMouse() {
+    SDL_Window* const window = GetDisplayEngine().GetWindow();
+    if (!window || SDL_GetMouseFocus() != window) return;
+    Vector2 mouse;
+    Point corner;
+    SDL_GetGlobalMouseState(&mouse.x, &mouse.y);
+    SDL_GetWindowPosition(window, &corner.x, &corner.y);
+    theInputQueue.RefineMousePosition(WindowToExactView(mouse.x - float(corner.x), mouse.y - float(corner.y)));
 }
 
 std::optional<Size> TakeSettledWindowSize(uint64_t now) {

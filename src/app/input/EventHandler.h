@@ -11,6 +11,9 @@ union SDL_Event;
 // thread.
 void HandleEvent(const SDL_Event& event);
 
+// Where the mouse is in the view, after the window has moved or changed its size under it: no event tells that.
+void LocateMouse();
+
 // The new size of the window, once it has had it for a moment; while somebody drags its edge there is none. "now" as
 // SDL_GetTicksNS tells it.
 std::optional<Size> TakeSettledWindowSize(uint64_t now);

@@ -83,6 +83,8 @@ class DisplayEngine {
 
     bool IsFullscreen() const { return fullscreen; }
     bool ToggleFullscreen();
+    // The desktop may do that by itself. False when nothing has changed.
+    bool TakeUpFullscreen();
     void CycleFullscreenMode();
     // Around a dialog, which a full-screen window would hide.
     void SuspendFullscreen();

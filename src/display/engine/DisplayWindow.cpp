@@ -123,8 +123,17 @@ bool DisplayEngine::ChangeWindow(Size size, bool wantFullscreen) {
                    SDL_SetWindowFullscreen(window, wantFullscreen);
     SDL_SyncWindow(window);
     if (changed && !wantFullscreen) {
-        changed = SDL_SetWindowSize(window, size.width, size.height);
-        SDL_SyncWindow(window);
+        const auto resize = [this](Size wanted) {
+            const bool isPossible = SDL_SetWindowSize(window, wanted.width, wanted.height);
+            SDL_SyncWindow(window);
+            return isPossible;
+        };
+        changed = resize(size);
+        // Some window managers have given the window its old size back, and SDL has missed it: it hears of a change
+        // only.
+        Size known;
+        SDL_GetWindowSize(window, &known.width, &known.height);
+        if (changed && known != size) changed = resize({size.width + 1, size.height}) && resize(size);
     }
     if (!changed) std::cerr << "Window mode change failed: " << SDL_GetError() << std::endl;
     return changed;
@@ -205,6 +214,14 @@ float DisplayEngine::ChangeInterfaceScale(float scale) {
 
 bool DisplayEngine::ToggleFullscreen() {
     return SetUpWindow(!fullscreen);
+}
+
+bool DisplayEngine::TakeUpFullscreen() {
+    const bool isFull = window && (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) != 0;
+    if (isFull == fullscreen) return false;
+    fullscreen = isFull;
+    UpdateLayout();
+    return true;
 }
 
 void DisplayEngine::CycleFullscreenMode() {

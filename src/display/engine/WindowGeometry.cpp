@@ -145,6 +145,21 @@ Size Resize(SDL_Window* window, Size size) {
     return size;
 }
 
+bool MoveWindowOnce(SDL_Window* window, Point place) {
+    SDL_SetWindowPosition(window, place.x, place.y);
+    SDL_SyncWindow(window);
+    Point actual;
+    return SDL_GetWindowPosition(window, &actual.x, &actual.y) && actual == place;
+}
+
+// Some window managers take the place of the borders for that of the window, and leave it where it is when that agrees
+// with what it has: its title bar may be above the screen there. It has to come from elsewhere.
+void MoveWindow(SDL_Window* window, Point place) {
+    if (MoveWindowOnce(window, place)) return;
+    MoveWindowOnce(window, {Saturate(int64_t(place.x) + 1), Saturate(int64_t(place.y) + 1)});
+    MoveWindowOnce(window, place);
+}
+
 }  // namespace
 
 bool ShouldRememberWindowGeometry(ConfigFile& config) {
@@ -247,6 +262,5 @@ void ApplyWindowPlacement(SDL_Window* window, const WindowPlacement& placement) 
         centre = centre || size != actual;
         place = PlaceInside(area, size, centre, place);
     }
-    SDL_SetWindowPosition(window, place.x, place.y);
-    SDL_SyncWindow(window);
+    MoveWindow(window, place);
 }
