@@ -37,11 +37,10 @@ const DocumentationTable userSettings = {
      "When 1 (default), custom fragment shaders attached with @#SHDR@ (agents) or @#SHDM@ (metaroom backgrounds) are "
      "compiled and drawn on the GPU renderer.  Set to 0 to ignore them (agents and backgrounds draw plain).  Ignored "
      "by the SDL_Render backend, which never draws user shaders."},
-    {"InterfaceMinimumWidth", "Integer", "0",
-     "Minimum logical width, in pixels, that the interface layout is allowed to shrink to.  0 leaves the engine "
-     "default."},
-    {"InterfaceMinimumHeight", "Integer", "0",
-     "Minimum logical height, in pixels, for the interface layout.  0 leaves the engine default."},
+    {"InterfaceMinimumWidth", "Integer", "800",
+     "The least that @#WNDW@ tells when a metaroom is narrower than the window, in pixels of the interface layer.  It "
+     "is never more than the window has."},
+    {"InterfaceMinimumHeight", "Integer", "600", "The same for @#WNDH@."},
     {"FullScreen", "Integer", "1", "Start the engine full screen (1) or windowed (0)."},
     {"FullscreenResolution", "String", "(desktop)",
      "The full-screen mode to use, e.g. \"1920x1080\".  If the display has none of that size, the desktop's is used."},
