@@ -192,7 +192,7 @@ void GuardAgainstExit() {
     });
 }
 
-// For whoever ends the program from outside: its scripts had no chance to do it.
+// For whoever ends the program from outside, or while its scripts stand still: these had no chance to do it.
 void SaveRunningWorld() {
     if (theTickRequests.myTerminationSignalled || !theWorld || theWorld->IsStartup()) return;
     FlightRecorder::Log(FlightRecorder::Shutdown, "Saving world '%s' before the end", theWorld->name);
@@ -212,7 +212,7 @@ int RunProgram(const std::vector<std::string>& arguments) {
     StartLiveResizeWatch();
     GuardAgainstExit();
     MainLoop().Run();
-    if (platform::QuitSignalled()) SaveRunningWorld();
+    if (theTickRequests.myWindowClosed || platform::QuitSignalled()) SaveRunningWorld();
     return 0;
 }
 

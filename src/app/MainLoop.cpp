@@ -49,7 +49,7 @@ bool HasNoScreen() {
 }
 
 bool HasEnded() {
-    return theTickRequests.myTerminationSignalled || platform::QuitSignalled();
+    return theTickRequests.myTerminationSignalled || theTickRequests.myWindowClosed || platform::QuitSignalled();
 }
 
 void RunTick() {
@@ -77,7 +77,7 @@ void ServePause() {
         for (; hasEvent; hasEvent = SDL_PollEvent(&event)) {
             if (event.type == GetWakeEvent()) continue;
             HandleEvent(event);
-            if (event.type == SDL_EVENT_KEY_DOWN && TranslateKeycode(event.key.key) == PauseKey) goesOn = true;
+            if (event.type == SDL_EVENT_KEY_DOWN && IdentifyKey(event.key.key) == PauseKey) goesOn = true;
         }
     });
     if (goesOn || HasEnded()) {

@@ -92,9 +92,11 @@ RunErrorChoice AskAboutRunError(const std::string& report, bool canShowAgent, bo
         const char* builtIn;
     };
     constexpr Button buttons[] = {
-        {RunErrorChoice::StopScripts, 8, "Stop scripts"}, {RunErrorChoice::HaltAgent, 2, "Remove agent"},
-        {RunErrorChoice::FreezeAgent, 1, "Freeze agent"}, {RunErrorChoice::Ignore, 0, "Ignore"},
-        {RunErrorChoice::PauseWorld, 6, "Pause world"},
+        {RunErrorChoice::StopScripts, 8, "Stop scripts"},
+        {RunErrorChoice::HaltAgent, 2, "Remove agent"},
+        {RunErrorChoice::FreezeAgent, 1, "Freeze agent"},
+        {RunErrorChoice::Ignore, 0, "Ignore"},
+        {RunErrorChoice::PauseWorld, 6, "Pause world (Shift+Pause goes on)"},
     };
     platform::Question question;
     question.title = GetReportText("system_title", 0, "Quillarks");

@@ -15,6 +15,7 @@ struct TickRequests {
     bool myWindowGeometryChanged = false;  // the window has moved
     bool myDisplaySettingsErrorNextTick = false;
     bool myTerminationSignalled = false;  // the main loop ends
+    bool myWindowClosed = false;  // while no script could hear of it: the main loop ends, and the world is saved
 };
 
 inline TickRequests theTickRequests;

@@ -80,6 +80,10 @@ TEST_F(TextEntries, ShowWhatIsTyped) {
     Press(LeftKey);
     Type("b");
     EXPECT_EQ(entry.GetText(), "abc");
+    theInputQueue.PostKeyDown(DeleteKey, 0);
+    theInputQueue.PostKeyDown(RightKey, 0);
+    Tick();
+    EXPECT_EQ(entry.GetCursorPosition(), 2) << "the keys of signs that have these numbers for scripts";
     Press(DeleteKey);
     Press(DeleteKey);
     Type("\b\b\b\b");

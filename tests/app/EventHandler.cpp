@@ -102,6 +102,21 @@ TEST_F(EventHandling, QueuesKeysAndCharacters) {
     EXPECT_EQ(TakeEvents(), "1:13");
 }
 
+// On a French keyboard the dollar has a key of its own, and for scripts that has the number of Home.
+TEST_F(EventHandling, SignsAreTypedAndDoNothingElse) {
+    Hold({SDL_KMOD_LSHIFT});
+    SDL_Event event{};
+    event.type = SDL_EVENT_KEY_DOWN;
+    event.key.key = '$';
+    event.key.mod = SDL_KMOD_LSHIFT;
+    event.key.down = true;
+    HandleEvent(event);
+    EXPECT_FALSE(theTickRequests.myViewResized) << "full screen";
+    ASSERT_EQ(theInputQueue.GetEvents().size(), 1u);
+    EXPECT_EQ(theInputQueue.GetEvents()[0].key, 0);
+    EXPECT_EQ(TakeEvents(), "1:36");
+}
+
 // The player may have something to save: scripts decide.
 TEST_F(EventHandling, ClosingTheWindowIsEscape) {
     SDL_Event event{};
@@ -109,7 +124,11 @@ TEST_F(EventHandling, ClosingTheWindowIsEscape) {
     HandleEvent(event);
     EXPECT_EQ(theInputQueue.GetKinds(), RawKeyDown | RawTranslatedChar | RawKeyUp);
     EXPECT_EQ(TakeEvents(), "1:27 64:27 2:27");
-    EXPECT_FALSE(theTickRequests.myTerminationSignalled);
+    EXPECT_FALSE(theTickRequests.myTerminationSignalled || theTickRequests.myWindowClosed);
+
+    theClock.myWorldRunning = false;
+    HandleEvent(event);
+    EXPECT_TRUE(std::exchange(theTickRequests.myWindowClosed, false)) << "scripts stand still";
 }
 
 TEST_F(EventHandling, ControlKeysChangeTheSpeedInSteps) {
@@ -200,6 +219,9 @@ TEST_F(EventHandling, PauseKeyEndsTheProgramOrStopsTheWorld) {
     EXPECT_FALSE(theClock.myWorldRunning);
     Press(SDL_SCANCODE_SPACE);
     EXPECT_TRUE(theClock.mySingleStepRequested);
+    theWorld->gameVariables.Get("engine_debug_keys").SetInteger(0);
+    EXPECT_FALSE(press({SDL_KMOD_LSHIFT}));
+    EXPECT_TRUE(theClock.myWorldRunning) << "the window of an error stops it as well";
 }
 
 TEST_F(EventHandling, KnowsWhereTheMouseIsHoweverOftenTheViewIsZoomed) {

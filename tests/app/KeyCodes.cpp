@@ -38,6 +38,17 @@ TEST(KeyCodes, FollowsTheNumbersOfScripts) {
     for (const auto& [keycode, code] : cases) EXPECT_EQ(TranslateKeycode(keycode), code) << keycode;
 }
 
+// Signs have keys of their own on some keyboards, with the numbers of others.
+TEST(KeyCodes, TellsTheKeysOfSignsFromThoseWhoseNumbersTheyHave) {
+    for (const char sign : {'!', '"', '#', '$', '&', '\'', '(', '*', '.', '/', '`', '\xA1', '\xA3'})
+        EXPECT_EQ(IdentifyKey(uint8_t(sign)), 0) << sign;
+    const std::pair<uint32_t, int32_t> cases[] = {
+        {'a', 65},           {'0', 48},         {'-', 189},        {'=', 187},      {'+', 43},
+        {SDLK_DELETE, 46},   {SDLK_LEFT, 37},   {SDLK_HOME, 36},   {SDLK_KP_0, 96}, {SDLK_KP_ENTER, 13},
+        {SDLK_BACKSPACE, 8}, {SDLK_ESCAPE, 27}, {SDLK_CAPSLOCK, 0}};
+    for (const auto& [keycode, code] : cases) EXPECT_EQ(IdentifyKey(keycode), code) << keycode;
+}
+
 // Scripts ask by these numbers whether a key is held.
 TEST(KeyCodes, FindsTheKeyAgain) {
     for (int32_t code : {8,  9,  12, 13, 19,  27,  32,  33,  37,  45,  46,  47,  48, 57,

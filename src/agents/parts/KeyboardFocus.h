@@ -21,7 +21,8 @@ class TranslatedCharTarget {
         if (target) target->OnGainFocus();
     }
 
-    // Both tell whether the key was of any use.
+    // Both tell whether the key was of any use. Keys are told as IdentifyKey does: those of signs have no other's
+    // number.
     virtual bool OnTranslatedChar(int32_t) { return false; }
     virtual bool OnKeyDown(int32_t) { return false; }
     // Do letters that scroll the view go on doing that? Otherwise they are typed.

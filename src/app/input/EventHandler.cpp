@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <string_view>
 #include <utility>
@@ -17,6 +18,7 @@
 #include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
+#include "script/machine/ZELKMachine.h"
 #include "sound/SoundManager.h"
 #include "sound/SoundRecovery.h"
 #include "world/World.h"
@@ -67,8 +69,12 @@ uint8_t TakeModifiers(const SDL_Event& event) {
     return modifiers;
 }
 
-bool Matches(const KeyBinding& binding, int32_t key) {
-    return key != 0 && std::find(binding.begin(), binding.end(), key) != binding.end();
+// The keys of the digits have signs of their own on some keyboards, such as the minus on a French one: they are both.
+std::array<int32_t, 2> FindPlainKeys(const SDL_KeyboardEvent& event) {
+    const auto find = [&](bool withDigits) {
+        return IdentifyKey(SDL_GetKeyFromScancode(event.scancode, SDL_KMOD_NONE, withDigits));
+    };
+    return {find(true), find(false)};
 }
 
 void ScaleInterface(float factor) {
@@ -78,17 +84,21 @@ void ScaleInterface(float factor) {
 // The keys for speed and zoom. They count without Shift and the like: plus is the same key as "=".
 bool HandleControlKey(const SDL_KeyboardEvent& event) {
     App& app = GetApp();
-    const int32_t key = TranslateKeycode(SDL_GetKeyFromScancode(event.scancode, SDL_KMOD_NONE, true));
-    if (Matches(theUserSettings.mySpeedFasterKey, key) || Matches(theUserSettings.mySpeedSlowerKey, key)) {
-        if (!event.repeat) app.StepTickInterval(Matches(theUserSettings.mySpeedFasterKey, key));
-    } else if (Matches(theUserSettings.mySpeedResetKey, key)) {
+    const std::array<int32_t, 2> keys = FindPlainKeys(event);
+    const auto isFor = [&](const KeyBinding& binding) {
+        return std::ranges::any_of(
+            keys, [&](int32_t key) { return key != 0 && std::ranges::find(binding, key) != binding.end(); });
+    };
+    if (isFor(theUserSettings.mySpeedFasterKey) || isFor(theUserSettings.mySpeedSlowerKey)) {
+        if (!event.repeat) app.StepTickInterval(isFor(theUserSettings.mySpeedFasterKey));
+    } else if (isFor(theUserSettings.mySpeedResetKey)) {
         theClock.myWorldTickInterval = 50;
         GetDisplayEngine().UpdateWindowTitle();
-    } else if (Matches(theUserSettings.myZoomInKey, key)) {
+    } else if (isFor(theUserSettings.myZoomInKey)) {
         IsShiftDown() ? ScaleInterface(zoomStep) : GetMainCamera().ZoomBy(zoomStep);
-    } else if (Matches(theUserSettings.myZoomOutKey, key)) {
+    } else if (isFor(theUserSettings.myZoomOutKey)) {
         IsShiftDown() ? ScaleInterface(1 / zoomStep) : GetMainCamera().ZoomBy(1 / zoomStep);
-    } else if (Matches(theUserSettings.myZoomResetKey, key)) {
+    } else if (isFor(theUserSettings.myZoomResetKey)) {
         if (IsShiftDown())
             GetDisplayEngine().ChangeInterfaceScale(1);
         else
@@ -105,6 +115,9 @@ void HandlePauseKey() {
         theTickRequests.myTerminationSignalled = true;
     else if (app.IsDebugShiftHeld())
         theClock.myWorldRunning = !theClock.myWorldRunning;
+    else if (IsShiftDown())
+        // Players stop the world as well, in the window that reports an error: they must find out again in any game.
+        theClock.myWorldRunning = true;
 }
 
 void ToggleMouseGrab() {
@@ -133,14 +146,14 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
     const bool isControlDown = IsControlDown();
     if (isControlDown && HandleControlKey(event)) return;
 
-    const int32_t key = TranslateKeycode(event.key);
+    const int32_t key = IdentifyKey(event.key);
     if (key == TabKey && IsAltDown()) return;
     if (key == PauseKey) HandlePauseKey();
     if (key == SpaceKey && !theClock.myWorldRunning) theClock.mySingleStepRequested = true;
     if (key == 'G' && isControlDown && !IsShiftDown()) ToggleMouseGrab();
     if (!event.repeat) HandleViewKey(key);
 
-    theInputQueue.PostKeyDown(key);
+    theInputQueue.PostKeyDown(TranslateKeycode(event.key), key);
     const bool isCharacter = key == BackspaceKey || key == TabKey || key == EnterKey || key == EscapeKey;
     if (isCharacter && !isControlDown) theInputQueue.PostTranslatedChar(key);
 }
@@ -199,8 +212,13 @@ void HandlePinch(float scale) {
 
 // --- The window ---
 
-// Closing the window is pressing Escape: the scripts of the game decide what becomes of it.
+// Closing the window is pressing Escape: the scripts of the game decide what becomes of it, if they can.
 void HandleClosing() {
+    const bool canScriptsHear = theClock.myWorldRunning && !ZELKMachine::tackPaused;
+    if (!canScriptsHear) {
+        theTickRequests.myWindowClosed = true;
+        return;
+    }
     theInputQueue.PostKeyDown(EscapeKey);
     theInputQueue.PostTranslatedChar(EscapeKey);
     theInputQueue.PostKeyUp(EscapeKey);

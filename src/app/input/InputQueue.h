@@ -26,7 +26,8 @@ enum MouseButton : int32_t { LeftButton = 1, RightButton = 2, MiddleButton = 4 }
 
 struct InputEvent {
     InputKind kind;
-    int32_t code = 0;  // of the key or the character
+    int32_t code = 0;  // of the key or the character, as scripts are told
+    int32_t key = 0;   // as IdentifyKey tells it: what the program itself goes by
     Point position{};  // of the mouse, in pixels of the view
     MouseButton button = LeftButton;
     int32_t wheelY = 0;  // 120 for a notch
@@ -38,7 +39,11 @@ struct InputEvent {
 class InputQueue {
   public:
     // Keys have the numbers that scripts know: see app/input/KeyCodes.h.
-    void PostKeyDown(int32_t code) { Post({.kind = RawKeyDown, .code = code, .modifiers = GetHeldModifiers()}); }
+    void PostKeyDown(int32_t code, int32_t key) {
+        Post({.kind = RawKeyDown, .code = code, .key = key, .modifiers = GetHeldModifiers()});
+    }
+    // For those whose number is theirs alone.
+    void PostKeyDown(int32_t code) { PostKeyDown(code, code); }
     void PostKeyUp(int32_t code) { Post({.kind = RawKeyUp, .code = code}); }
     void PostTranslatedChar(int32_t character) {
         Post({.kind = RawTranslatedChar, .code = character});

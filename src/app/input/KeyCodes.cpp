@@ -12,7 +12,7 @@ struct KeyRow {
 };
 
 // The other keys have the same number in both. Some numbers belong to a character too, which has a key of its own on
-// some keyboards: 33 is Page Up and "!".
+// some keyboards: 33 is Page Up and "!". See IdentifyKey.
 constexpr KeyRow rows[] = {
     {SDLK_A, 65, 26},         {SDLK_KP_0, 96},        {SDLK_KP_1, 97, 9},    {SDLK_KP_MULTIPLY, 106},
     {SDLK_KP_PLUS, 107},      {SDLK_KP_MINUS, 109},   {SDLK_KP_PERIOD, 110}, {SDLK_KP_DIVIDE, 111},
@@ -55,4 +55,10 @@ uint32_t FindKeycode(int32_t code) {
         if (uint32_t(code) - uint32_t(row.firstCode) < row.count)
             return row.first + uint32_t(code) - uint32_t(row.firstCode);
     return uint32_t(code);
+}
+
+int32_t IdentifyKey(uint32_t keycode) {
+    const int32_t code = TranslateKeycode(keycode);
+    const bool isCharacter = (keycode & SDLK_SCANCODE_MASK) == 0;
+    return isCharacter && FindKeycode(code) != keycode ? 0 : code;
 }

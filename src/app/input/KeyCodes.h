@@ -31,3 +31,6 @@ enum KeyCode : int32_t {
 // key.
 int32_t TranslateKeycode(uint32_t keycode);
 uint32_t FindKeycode(int32_t code);
+// Which key it is, for all that the program itself does by keys: the same number, but 0 where that belongs to another
+// key. For scripts, the key of the full stop has the number of Delete.
+int32_t IdentifyKey(uint32_t keycode);

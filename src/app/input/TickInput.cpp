@@ -83,11 +83,11 @@ void App::RouteKeyEvents() {
             target->OnTranslatedChar(event.code);
         if (event.kind != RawKeyDown) continue;
         const ModifiersOfEvent held(event.modifiers);
-        if (target) target->OnKeyDown(event.code);
+        if (target) target->OnKeyDown(event.key);
         if (IsDebugShiftHeld())
-            HandleShiftedDebugKey(event.code);
+            HandleShiftedDebugKey(event.key);
         else if (DebugKeysEnabled())
-            HandleKeypad(event.code);
+            HandleKeypad(event.key);
     }
 }
 
