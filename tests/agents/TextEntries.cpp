@@ -105,6 +105,25 @@ TEST_F(TextEntries, ShowWhatIsTyped) {
     EXPECT_EQ(entry.GetText(), "ab\ncd\nefg");
 }
 
+TEST_F(TextEntries, EndWhereALetterFindsNoRoom) {
+    std::vector<SpriteImage> letters;
+    for (char letter = ' '; letter <= 'm'; ++letter) {
+        const uint16_t width = letter == 'i' ? 2 : 7;
+        letters.push_back(MakePlainImage(width, std::vector<uint16_t>(size_t(width) * 10, 1)));
+    }
+    game.Write("Images/widths.s16", MakeSpriteFile(1, letters));
+    UIText& line = Add(2, std::make_unique<UIText>(paper, 0, Vector2(), 1, UIText::DoNothing, "widths"));
+    line.format = entry.format;
+    TranslatedCharTarget::SetFocus(&line);
+
+    // Eight are 56 wide, on three lines of 60.
+    const std::string full(24, 'm');
+    Type(full + "mi");
+    EXPECT_EQ(line.GetText(), full);
+    Type("\bi");
+    EXPECT_EQ(line.GetText(), full.substr(1) + "i");
+}
+
 TEST_F(TextEntries, SendAMessageForReturn) {
     Type("\r");
     theWorld->DeliverMessages();

@@ -111,6 +111,7 @@ void UIText::SetText(std::string text) {
     FilterDisplayText(text);
     ParseMarkup(text);
     currentPage = 0;
+    isFull = false;
     cursorPosition = int32_t(displayText.size());
     ShowChange(true);
 }
@@ -202,14 +203,15 @@ bool UIText::LetterScrollKeysScroll() const {
     return displayText.empty() && image && image->position.x <= outOfTheWay;
 }
 
-// What is typed stays on one page.
+// What is typed stays on one page. Where a letter found no room, a narrower one after it would only make another word.
 bool UIText::Insert(char character) {
-    if (character != '\n' && !IsDrawable(character)) return false;
+    if (isFull || (character != '\n' && !IsDrawable(character))) return false;
     const size_t place = std::min(size_t(cursorPosition), displayText.size());
     displayText.insert(place, 1, character);
     if (CountPages() != 1) {
         displayText.erase(place, 1);
         LayOut();
+        isFull = character != '\n';
         return false;
     }
     cursorPosition = int32_t(place) + 1;
@@ -219,6 +221,7 @@ bool UIText::Insert(char character) {
 bool UIText::DeleteAt(int32_t position) {
     if (position < 0 || position >= int32_t(displayText.size())) return false;
     displayText.erase(size_t(position), 1);
+    isFull = false;
     return true;
 }
 

@@ -59,5 +59,6 @@ class UIText : public UITextPart, public TranslatedCharTarget {
 
     std::unique_ptr<EntityImage> cursorImage;
     int32_t cursorPosition = 0;  // the cursor stands before this character
+    bool isFull = false;         // since a letter found no room on the page
     int32_t messageId = DoNothing;
 };
