@@ -237,6 +237,29 @@ TEST_F(Meadow, HasMeadlingsThatLearnWordsAndDoWhatTheyAreTold) {
     EXPECT_LE(countSayings("second", "targ pntr ordr writ va00 \"drop\""), patience);
 }
 
+// The player begins to speak with the hand on a machine.
+TEST_F(Meadow, CallsThingsAsThePlayerDoes) {
+    game.Write("user.cfg", game.Read("user.cfg") + "Language de\n");
+    Start();
+    NameMeadlings();
+    const struct {
+        std::string said, name, verb, noun;
+    } sentences[] = {
+        {"Glocke!", "glocke", "0", "0"},     {"Komm!", "glocke", "4", "9"},
+        {"knopf", "knopf", "4", "9"},        {"Schubs die Glocke, bitte.", "knopf", "1", "9"},
+        {"Iss beere", "knopf", "12", "2"},   {"Ding-Dong", "dingdong", "12", "2"},
+        {"MASCHINE", "maschine", "12", "2"}, {"\xC4pfel?", "\xE4pfel", "12", "2"},
+        {"...", "\xE4pfel", "12", "2"},
+    };
+    for (const auto& [said, name, verb, noun] : sentences) {
+        game.Run("seta va00 game \"first\" rtar 3 9 1 seta va01 targ rtar 1 2 3 seta ov09 va01 mesg wrt+ targ 1000 \"" +
+                 said + "\" va00 0");
+        RunTicks(2);
+        const std::string state = "outs game \"word 109\" rtar 1 2 3 outs \" \" outv ov03 outs \" \" outv ov04";
+        EXPECT_EQ(game.Run(state), name + " " + verb + " " + noun) << said;
+    }
+}
+
 TEST_F(Meadow, HasMeadlingsThatGetAwayFromWhatTheyFlee) {
     Start();
     NameMeadlings();
