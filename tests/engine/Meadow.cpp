@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <string>
 #include <utility>
 
@@ -123,19 +124,30 @@ TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
     Start();
     const auto windows = screen.GetWindows();
     ASSERT_EQ(windows.size(), 1u);
-    const auto waitForView = [&](const std::string& zoomAndMiddle) {
-        while (!HasFailure() && game.Run("outv wzom outs \" \" outv cmry") != zoomAndMiddle) continue;
+    // Up to eight pixels beside the size of the window.
+    const auto waitForZoom = [&](float wanted) {
+        for (float zoom = 0; !HasFailure() && std::abs(zoom - wanted) > 0.01f;) zoom = std::stof(game.Run("outv wzom"));
     };
-    waitForView("1.000000 600");
-    screen.ResizeWindow(windows[0].id, {1250, 600});
-    waitForView("1.250000 660");
-    screen.ResizeWindow(windows[0].id, {400, 300});
-    waitForView("0.500000 600");
-    // There is no more to see than the shed.
-    screen.ResizeWindow(windows[0].id, {960, 272});
-    waitForView("0.960000 758");
-    game.Run("meta 1 4096 168 0 wzom 0.5 -1 -1");
-    while (!HasFailure() && game.Run("outv wzom") != "0.960000") continue;
+    const auto getLowerEdge = [&] {
+        return std::stof(game.Run("setv va00 wndh divv va00 wzom divv va00 2 addv va00 cmry outv va00"));
+    };
+    waitForZoom(1);
+    const float ground = getLowerEdge();
+    for (const auto& [size, zoom] :
+         {std::pair<Size, float>{{1250, 600}, 1.25f}, {{400, 300}, 0.5f}, {{960, 272}, 0.96f}}) {
+        screen.ResizeWindow(windows[0].id, size);
+        waitForZoom(zoom);
+        while (!HasFailure() && std::abs(getLowerEdge() - ground) > 20) continue;
+    }
+
+    // Whoever looks from farther away keeps that, until there is no more to see.
+    game.Run("wzom 0.5 -1 -1");
+    RunTicks(50);
+    waitForZoom(0.5f);
+    game.Run("wzom 0.2 -1 -1");
+    waitForZoom(0.313f);
+    game.Run("meta 1 4096 168 0");
+    waitForZoom(0.94f);
     EXPECT_EQ(game.Run("outv totl 1 1 1"), "1") << game.GetOutput();
 }
 

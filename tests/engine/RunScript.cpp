@@ -57,6 +57,13 @@ class RunScript : public testing::Test {
 
 }  // namespace
 
+TEST_F(RunScript, TellsTheGameWherePhotographsLie) {
+    Make("clone", "Catalogue/help.catalogue", "");
+    EXPECT_EQ(Run("clone"), 0);
+    EXPECT_EQ(Read("Catalogue/photographs.catalogue"),
+              "ARRAY OVERRIDE \"Photograph Folder\" 1\n\"" + (folder / "data/quillarks/Meadow/Journal") + "\"\n");
+}
+
 TEST_F(RunScript, BringsWhatAnotherCloneHasMadeOtherwise) {
     Write("user.cfg", "FullScreen 1");
     Write("Bootstrap/1.zlk", "from a package");
