@@ -47,8 +47,10 @@ class TwoEndedVector {
             return;
         }
         if (room == 0) {
-            room = size() / 2 + 1;
-            items.insert(items.begin(), room, T());
+            const size_t added = size() / 2 + 1;
+            items.insert(items.begin(), added, T());
+            // Not before: there may be no memory for it.
+            room = added;
         }
         items[--room] = std::move(value);
     }

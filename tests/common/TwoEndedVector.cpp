@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <new>
 #include <random>
 #include <string>
 
@@ -31,4 +32,31 @@ TEST(TwoEndedVector, ChangesAtBothEndsAndBetween) {
         tested = std::move(copy);
         ASSERT_TRUE(copy.empty());
     }
+}
+
+namespace {
+
+// Cannot be copied while the memory is full.
+struct Element {
+    explicit Element(int number = 0) : number(number) {}
+    Element(const Element& other) : number(other.number) {
+        if (isMemoryFull) throw std::bad_alloc();
+    }
+    Element(Element&&) noexcept = default;
+    Element& operator=(const Element&) = default;
+    Element& operator=(Element&&) noexcept = default;
+
+    int number;
+    static inline bool isMemoryFull = false;
+};
+
+}  // namespace
+
+TEST(TwoEndedVector, KeepsItsElementsWhenItCannotGrow) {
+    TwoEndedVector<Element> list;
+    for (const int number : {1, 2, 3, 4}) list.push_back(Element(number));
+    Element::isMemoryFull = true;
+    EXPECT_THROW(list.insert(list.begin(), Element(0)), std::bad_alloc);
+    Element::isMemoryFull = false;
+    EXPECT_TRUE(std::ranges::equal(list, std::initializer_list<int>{1, 2, 3, 4}, {}, &Element::number));
 }
