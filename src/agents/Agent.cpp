@@ -51,6 +51,7 @@ void Agent::MakeGarbage() {
     if (movementStatus == Floating) SetMovementStatus(Autonomous);
 
     for (ZELKVar& variable : variables) variable.SetInteger(0);
+    for (const auto& [name, variable] : namedVariables) ZELKMachine::NoteRemoval(variable);
     namedVariables.clear();
     running = false;
     for (auto* const machines : {&machineStack, &machinePool}) {

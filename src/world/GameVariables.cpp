@@ -2,6 +2,7 @@
 
 #include "common/Exceptions.h"
 #include "persistence/QuillarksArchive.h"
+#include "script/machine/ZELKMachine.h"
 
 ZELKVar& GameVariables::Get(std::string_view name) {
     const auto found = variables.find(name);
@@ -17,7 +18,9 @@ const ZELKVar* GameVariables::Find(std::string_view name) const {
 
 void GameVariables::Delete(std::string_view name) {
     const auto found = variables.find(name);
-    if (found != variables.end()) variables.erase(found);
+    if (found == variables.end()) return;
+    ZELKMachine::NoteRemoval(found->second);
+    variables.erase(found);
 }
 
 int32_t GameVariables::GetInteger(std::string_view name) {

@@ -59,6 +59,29 @@ TEST_F(CopyWords, TwinOnlyTheAgentAndNotWhatItCarries) {
     EXPECT_TRUE(twin.ports.GetOutput(0));
 }
 
+// The original lets go of what holds it: that runs scripts, which may take the variable away.
+TEST_F(CopyWords, LeaveTheTwinWhereTheScriptWantsIt) {
+    const std::string freed = Fail(RunError::VariableFreed);
+    const auto twinInto = [&](const std::string& variable, const std::string& script) {
+        Install(ScriptEvent::Drop, "inst " + script, {2, 3, 5});
+        agent.PickUp(door);
+        return Ask(door, "setv game \"other\" 1 setm name \"list\" {0 {1 2}} seta " + variable +
+                             " twin targ 0 outv type " + variable);
+    };
+    // Neither other variables nor other lists matter.
+    const std::string harmless =
+        "delg \"other\" setm va00 {1} setv va00 0 seta va00 twin ownr 1 seta name \"other\" "
+        "va00 targ va00 setv name \"a\" 1 kill targ targ ownr deln \"other\"";
+    for (const char* const variable :
+         {"game \"copy\"", "name \"copy\"", "ov05", "elem name \"list\" 0", "elem elem name \"list\" 1 1"})
+        EXPECT_EQ(twinInto(variable, harmless), "3") << variable;
+    EXPECT_EQ(twinInto("game \"copy\"", "delg \"copy\""), freed + "0");
+    EXPECT_EQ(twinInto("game \"copy\"", "delg \"copy\" setv game \"copy\" 5"), freed + "0");
+    EXPECT_EQ(twinInto("name \"copy\"", "targ ownr deln \"copy\""), freed + "0");
+    EXPECT_EQ(twinInto("elem name \"list\" 0", "targ ownr setm name \"list\" {3 4}"), freed + "0");
+    EXPECT_EQ(twinInto("elem elem name \"list\" 1 1", "targ ownr setm elem name \"list\" 1 {5 6}"), freed + "0");
+}
+
 // The script goes on in both.
 TEST_F(CopyWords, TwinAnAgentInTheMiddleOfItsScript) {
     Install(1000, "inst seta ov00 twin ownr 0 testnote 1 wait 2 testnote 2");

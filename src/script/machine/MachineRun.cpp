@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "agents/Agent.h"
 #include "platform/Threads.h"
 #include "script/machine/ScriptTime.h"
@@ -25,7 +27,7 @@ class ZELKMachine::Update {
         ++machine.updateDepth;
         if (++runningScripts == 1) BeginScriptTime();
         if (runningScripts == 2) AgentIdentity::KeepReleased(true);
-        ++containerChangeCount;
+        ++runCount;
         machine.code = machine.script->GetCode().data();
     }
     ~Update() {
@@ -36,15 +38,31 @@ class ZELKMachine::Update {
         } else if (machine.discarded) {
             delete &machine;
         }
-        if (--runningScripts == 0) AgentIdentity::KeepReleased(false);
+        if (--runningScripts > 0) return;
+        AgentIdentity::KeepReleased(false);
+        removals.clear();
     }
     Update(const Update&) = delete;
     Update& operator=(const Update&) = delete;
 
     static bool IsNested() { return runningScripts > 1; }
+    static void NoteRemoval(const ZELKVar& variable) {
+        if (runningScripts > 0) removals.push_back({&variable, ++runCount});
+    }
+    // Another one may have its place since.
+    static bool WasRemoved(const ZELKVar* variable, uint32_t since) {
+        return std::ranges::any_of(removals, [&](const Removal& removal) {
+            return removal.variable == variable && int32_t(removal.runCount - since) > 0;
+        });
+    }
 
   private:
-    static inline int32_t runningScripts = 0;  // inside one another
+    struct Removal {
+        const ZELKVar* variable;
+        uint32_t runCount;
+    };
+    static inline std::vector<Removal> removals;  // since the outermost script began
+    static inline int32_t runningScripts = 0;     // inside one another
     ZELKMachine& machine;
 };
 
@@ -125,6 +143,16 @@ bool ZELKMachine::WaitForDebugger() {
     while (tackPaused && servePause) RunInPause(servePause);
     // A tool's script may have ended the agent or its script meanwhile.
     return !IsStopped() && !HasScriptEnded() && !(ownr.IsValid() && ownr.Get()->halted);
+}
+
+void ZELKMachine::NoteRemoval(const ZELKVar& variable) {
+    Update::NoteRemoval(variable);
+}
+
+bool ZELKMachine::IsStillThere(const VariableOperand& operand) {
+    const ZELKVar* const root = operand.containerRoot ? operand.containerRoot : operand.variable;
+    if (operand.isNamed && Update::WasRemoved(root, operand.runCount)) return false;
+    return operand.elementDepth == 0 || root->Contains(operand.variable, operand.elementDepth);
 }
 
 void ZELKMachine::Discard(std::unique_ptr<ZELKMachine> machine) {

@@ -122,7 +122,7 @@ ZELKVar& ZELKMachine::FetchVariableByIndex() {
 VariableOperand ZELKMachine::FetchOtherVariable() {
     ForgetVariableNotes();
     ZELKVar& variable = FetchVariableByIndex();
-    return {&variable, containerRoot, namedVariableAccess, elementDepth, containerChangeCount};
+    return {&variable, containerRoot, namedVariableAccess, elementDepth, containerChangeCount, runCount};
 }
 
 const uint8_t* ZELKMachine::FetchBytes(int32_t& count) {

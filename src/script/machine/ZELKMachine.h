@@ -44,7 +44,8 @@ struct VariableOperand {
     const ZELKVar* containerRoot = nullptr;  // of a list element: the variable whose list it is in
     bool isNamed = false;                    // one of the variables that scripts make and delete by name
     int32_t elementDepth = 0;                // how many lists it lies in
-    uint32_t containerChangeCount = 0;       // when it was found
+    uint32_t containerChangeCount = 0;       // this and the next one as they were when it was found
+    uint32_t runCount = 0;
 };
 
 // Runs one compiled script at a time. Besides the world, it holds all that the script can see: the words that stand for
@@ -116,9 +117,13 @@ class ZELKMachine : public PersistentObject {
     // The variable, if it is still there.
     ZELKVar& Confirm(const VariableOperand& operand) const {
         const bool mayBeFreed = operand.isNamed || (operand.containerRoot && operand.containerRoot != operand.variable);
-        if (mayBeFreed && operand.containerChangeCount != containerChangeCount) ThrowRunError(RunError::VariableFreed);
+        if (mayBeFreed && (operand.containerChangeCount != containerChangeCount ||
+                           (operand.runCount != runCount && !IsStillThere(operand))))
+            ThrowRunError(RunError::VariableFreed);
         return *operand.variable;
     }
+    // Whoever removes a named variable says so: a command may be about to write it.
+    static void NoteRemoval(const ZELKVar& variable);
     bool EvaluateCondition();
 
     // --- Going elsewhere in the script ---
@@ -244,8 +249,12 @@ class ZELKMachine : public PersistentObject {
 
     // --- Shared by all machines ---
 
-    // Every run of a script raises it. So does everything else that may free variables while an operand is evaluated.
+    // Raised by the operands that run any script they are given: a command that has one writes no variable that such a
+    // script could have freed.
     static inline uint32_t containerChangeCount = 0;
+    // Raised by every run of a script and every removal of a named variable. Only then is it worth a look whether a
+    // variable is still there.
+    static inline uint32_t runCount = 0;
 
     // The functions of all words, by their numbers in compiled code. A word that takes a sub-command has a function of
     // the machine's own, which reads the number of the sub-command and calls that one's. Filled once, at start.
@@ -317,6 +326,7 @@ class ZELKMachine : public PersistentObject {
     void CheckCreatureTarg();
     ZELKVar FetchListLiteral(int32_t deepestNesting);
     ZELKVar& FetchVariableByIndex();
+    static bool IsStillThere(const VariableOperand& operand);
     void ForgetVariableNotes() {
         containerRoot = nullptr;
         namedVariableAccess = false;

@@ -127,6 +127,8 @@ class ZELKVar {
 
     // A list counts one more than the deepest of its elements, anything else 0.
     bool IsNestedDeeperThan(int32_t limit) const;
+    // Is that very value an element of this list, so many levels down? It need not exist any more.
+    bool Contains(const ZELKVar* element, int32_t levels) const;
 
     bool Write(QuillarksArchive& archive) const;
     // False for an archive older than values are; nothing is read then.

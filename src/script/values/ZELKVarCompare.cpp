@@ -117,3 +117,13 @@ bool ZELKVar::IsNestedDeeperThan(int32_t limit) const {
     return limit <= 0 || std::any_of(GetList().begin(), GetList().end(),
                                      [limit](const ZELKVar& element) { return element.IsNestedDeeperThan(limit - 1); });
 }
+
+bool ZELKVar::Contains(const ZELKVar* element, int32_t levels) const {
+    if (!IsList()) return false;
+    const List& list = GetList();
+    if (levels > 1)
+        return std::any_of(list.begin(), list.end(),
+                           [&](const ZELKVar& each) { return each.Contains(element, levels - 1); });
+    const std::less<const ZELKVar*> isBefore;
+    return !isBefore(element, list.begin()) && isBefore(element, list.end());
+}

@@ -44,7 +44,11 @@ ZELKVar& Variable_MAME(ZELKMachine& machine) {
 }
 void Command_DELN(ZELKMachine& machine) {
     const ZELKVar name = machine.FetchValue();
-    GetTarget(machine)->namedVariables.erase(name);
+    Agent::NamedVariables& variables = GetTarget(machine)->namedVariables;
+    const auto found = variables.find(name);
+    if (found == variables.end()) return;
+    ZELKMachine::NoteRemoval(found->second);
+    variables.erase(found);
 }
 void Command_NAMN(ZELKMachine& machine) {
     ZELKVar& name = machine.FetchVariable();

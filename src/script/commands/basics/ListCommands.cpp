@@ -123,17 +123,6 @@ ZELKVar& Variable_ELEM(ZELKMachine& machine) {
 
 // --- Elements that are taken out, and loops ---
 
-// Is it an element of the value, so many levels down?
-bool Contains(const ZELKVar& value, const ZELKVar* element, int32_t levels) {
-    if (!value.IsList()) return false;
-    const ZELKVar::List& list = value.GetList();
-    if (levels > 1)
-        return std::any_of(list.begin(), list.end(),
-                           [&](const ZELKVar& each) { return Contains(each, element, levels - 1); });
-    const std::less<const ZELKVar*> isBefore;
-    return !isBefore(element, list.begin()) && isBefore(element, list.end());
-}
-
 // Are both the same variable, or is one of them somewhere in the list that the other one holds?
 bool Overlap(const VariableOperand& a, const VariableOperand& b) {
     const auto findRoot = [](const VariableOperand& each) {
@@ -142,7 +131,7 @@ bool Overlap(const VariableOperand& a, const VariableOperand& b) {
     if (findRoot(a) != findRoot(b)) return false;
     const int32_t levels = b.elementDepth - a.elementDepth;
     if (levels == 0) return a.variable == b.variable;
-    return levels > 0 ? Contains(*a.variable, b.variable, levels) : Contains(*b.variable, a.variable, -levels);
+    return levels > 0 ? a.variable->Contains(b.variable, levels) : b.variable->Contains(a.variable, -levels);
 }
 
 template <bool isFirst>

@@ -84,6 +84,7 @@ class ZelkCall {
             runner.partNumber = caller.partNumber;
             runner.localVariables = caller.localVariables;
         }
+        ++ZELKMachine::containerChangeCount;
         try {
             runner.UpdateVM(ZELKMachine::NoLimit);
         } catch (const ZELKMachineRunError& error) {
