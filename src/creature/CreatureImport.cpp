@@ -258,6 +258,8 @@ void EnterWorld(const Arrival& arrival, const AgentHandle& creature) {
     LayDownAgent(creature);
     if (creature.IsSkeletalCreature()) creature.AsAgent().unplaced = true;
     creature.AsCreature().RebuildFromGenome();
+    // Scripts hide who leaves. Nobody in another world would know of it.
+    creature.AsAgent().Show();
     if (arrival.IsItself()) arrival.JoinHistories();
     GetAgentManager().RegisterAgent(creature);
     if (arrival.IsItself()) arrival.RecordArrival();

@@ -118,6 +118,7 @@ TEST_F(CreatureTravel, BringsBodiesBack) {
     moniker = GetMoniker(creature);
     creature.AsSkeletalCreature().DressAllParts(1, 0);
     creature.AsSkeletalCreature().SetPartVariant(2, 0, true);
+    creature.AsAgent().Hide();
     for (int tick = 0; tick < 20; ++tick) creature.AsAgent().Update();
     EXPECT_EQ(Export(), "0");
     EXPECT_NE(GetPrayManager().GetTags(moniker).stringTags.at("Head Gallery"), "");
@@ -127,6 +128,7 @@ TEST_F(CreatureTravel, BringsBodiesBack) {
     ASSERT_TRUE(creature.IsSkeletalCreature());
     SkeletalCreature& back = creature.AsSkeletalCreature();
     EXPECT_TRUE(back.IsGrown());
+    EXPECT_TRUE(back.IsShown());
     EXPECT_TRUE(back.unplaced);
     EXPECT_EQ(back.GetPartClothing(1, 0), 1);
     EXPECT_EQ(back.GetPartVariant(0), 2);

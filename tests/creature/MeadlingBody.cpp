@@ -129,6 +129,21 @@ TEST_F(MeadlingBody, GrowsAmongManyOthersOfItsAge) {
     EXPECT_TRUE(std::ranges::none_of(crowd, isYoung));
 }
 
+TEST_F(MeadlingBody, StaysHiddenHoweverItsBodyIsMadeAnew) {
+    EXPECT_EQ(Ask(Get(), "show 0"), "");
+    EXPECT_TRUE(Get().RebuildBody());
+    EXPECT_FALSE(Get().IsShown());
+    EXPECT_EQ(Ask(Get(), "seta ov00 twin targ 0"), "");
+    EXPECT_FALSE(Get().variables[0].GetAgent().AsAgent().IsShown());
+    const uint32_t id = Get().uniqueId;
+    ASSERT_TRUE(theWorld->Save());
+    ASSERT_TRUE(WorldTest::Load()) << loadError;
+    const AgentHandle loaded = GetAgentManager().FindByUniqueId(id);
+    EXPECT_FALSE(loaded.AsAgent().IsShown());
+    EXPECT_EQ(Ask(loaded.AsAgent(), "show 1"), "");
+    EXPECT_TRUE(loaded.AsAgent().IsShown());
+}
+
 TEST_F(MeadlingBody, SeesWhatIsAroundIt) {
     const auto sees = [&] { return Get().CanSee(handle); };
     agent.MoveTo({1100, 780});

@@ -277,6 +277,7 @@ void SkeletalCreature::TakeBody(Growth& grown) {
     const GalleryShare gallery = AcquireGallery(images.InLowerCase().GetFullPath());
     if (!gallery || gallery->ownerId != uniqueId)
         ThrowErrorMessage("display_engine", 1, "SkeletalCreature::TakeBody", images.GetName());
+    const bool wasShown = IsShown();
     genes.firstImages = grown.firstImages;
     const auto renew = [&](auto& part) {
         part.Reexpress(images, genes.firstImages[size_t(part.kind.part)], grown.age);
@@ -287,6 +288,7 @@ void SkeletalCreature::TakeBody(Growth& grown) {
     });
     head->ForEachHanging(renew);
     head->SetImageCount(int32_t(genes.firstImages[BodyPart::TorsoPart]));
+    if (!wasShown) Hide();
     creatureGallery = std::move(grown.gallery);
     // A script may have turned it since it took its pose.
     currentPose[0] = char('0' + int(facing));
