@@ -27,6 +27,7 @@
 #include "platform/DisplayConnection.h"
 #include "platform/Process.h"
 #include "script/machine/ZELKMachine.h"
+#include "sound/SoundManager.h"
 #include "sound/SoundRecovery.h"
 #include "world/World.h"
 
@@ -165,11 +166,14 @@ void MainLoop::ServeWindow() {
 void MainLoop::PlayMusic(double elapsed) {
     constexpr double period = 50;
     RecoverSound();
-    if (!theClock.myWorldRunning) return;
     pendingMusic += elapsed;
     if (pendingMusic < period) return;
     pendingMusic = std::fmod(pendingMusic, period);
-    if (!GetApp().myFatalLoadFailure) UpdateMidiMusic();
+    if (GetApp().myFatalLoadFailure) return;
+    if (theClock.myWorldRunning)
+        UpdateMidiMusic();
+    else if (theSoundManager)
+        theSoundManager->Update(true);  // what a tool ends or silences
 }
 
 void MainLoop::ServeTools() {

@@ -59,7 +59,7 @@ void App::RunTick() {
     theWorld->DeliverMessages();
     if (theClock.myTickCount % 20 == 19) theWorld->UpdateMusic(false);
     AdvanceWorldClock();
-    if (theSoundManager && !theWorld->paused) theSoundManager->Update();
+    if (theSoundManager) theSoundManager->Update(theWorld->paused);
     if (theNetwork) theNetwork->UploadHistory(theWorld->GetHistories());
     UpdateMainCamera();
 

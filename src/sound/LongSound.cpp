@@ -4,14 +4,19 @@
 #include <SDL3/SDL_thread.h>
 
 #include <iostream>
+#include <new>
 #include <utility>
 
 #include "sound/WaveFile.h"
 
 LongSound::LongSound(std::string name, std::function<std::string()> readFile) {
     const auto read = [this, name = std::move(name), readFile = std::move(readFile)] {
-        std::string wave = readFile();
-        sample = ReadWaveFile(wave, isUnwanted);
+        try {
+            std::string wave = readFile();
+            sample = ReadWaveFile(wave, isUnwanted);
+        } catch (const std::bad_alloc&) {
+            SDL_OutOfMemory();
+        }
         if (!sample) std::cerr << "Only the beginning of " + name + " can be heard: " + SDL_GetError() + "\n";
         isRead = true;
     };

@@ -61,7 +61,8 @@ bool SoundChannel::CreateStream(int32_t masterVolume) {
     playFrame = startFrame;
     finished = false;
     ApplyVolume(masterVolume);
-    heardGains = GetGains();
+    // In mid-wave it swells, or it would begin with a click.
+    heardGains = startFrame == 0 ? GetGains() : Gains();
     SDL_SetAudioStreamGetCallback(stream, Feed, this);
     return true;
 }

@@ -167,8 +167,8 @@ void SoundManager::Unmute() {
 
 // --- Updates ---
 
-void SoundManager::Update() {
-    StartDelayedSounds();
+void SoundManager::Update(bool isPaused) {
+    if (!isPaused) StartDelayedSounds();
     UpdateVolume();
     for (SoundChannel& channel : std::span(channels.get(), ChannelCount))
         if (!channel.IsFree()) UpdateChannel(channel);

@@ -55,8 +55,8 @@ class SoundManager : public PersistentObject {
 
     const char* GetClassName() const override { return "SoundManager"; }
 
-    // One step of fades, delayed sounds and caches.
-    void Update();
+    // One step of fades, delayed sounds and caches. While the world is paused, the delayed sounds wait.
+    void Update(bool isPaused = false);
 
     // By its name without the extension; null when there is no such file. Only valid until the next update.
     SoundSample* FindOrLoadSample(const std::string& name);

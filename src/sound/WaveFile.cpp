@@ -1,10 +1,12 @@
 #include "sound/WaveFile.h"
 
 #include <SDL3/SDL_audio.h>
+#include <SDL3/SDL_error.h>
 #include <SDL3/SDL_iostream.h>
 #include <SDL3/SDL_stdinc.h>
 
 #include <algorithm>
+#include <new>
 #include <string_view>
 
 #include "sound/SoundManager.h"
@@ -62,7 +64,7 @@ void WriteNumber(uint32_t number, char* bytes) {
     for (int i = 0; i < 4; ++i) bytes[i] = char(number >> (8 * i));
 }
 
-std::unique_ptr<SoundSample> ReadWaveFile(std::span<char> wave, const std::atomic<bool>& isUnwanted) {
+std::unique_ptr<SoundSample> ReadWaveFile(std::span<char> wave, const std::atomic<bool>& isUnwanted) try {
     ShortenLastChunk(wave);
     SDL_IOStream* const stream = SDL_IOFromConstMem(wave.data(), wave.size());
     SDL_AudioSpec format;
@@ -71,4 +73,7 @@ std::unique_ptr<SoundSample> ReadWaveFile(std::span<char> wave, const std::atomi
     if (!stream || !SDL_LoadWAV_IO(stream, true, &format, &bytes, &length)) return nullptr;
     const SdlBytes owner(bytes, SDL_free);
     return ConvertSamples(format, {bytes, length}, isUnwanted);
+} catch (const std::bad_alloc&) {
+    SDL_OutOfMemory();
+    return nullptr;
 }

@@ -65,18 +65,18 @@ TEST(SoundChannel, VolumePanAndMasterVolumeFollowTheirOwnCurves) {
 TEST(SoundChannel, PlaysToTheEndOrOverAndOver) {
     SoundSample sample = MakeSample(3);
     SoundChannel channel;
-    channel.Take(sample, 0, 0, false, false, 1);
+    channel.Take(sample, 0, 0, false, false, 0);
     ASSERT_TRUE(channel.CreateStream(0));
-    EXPECT_THAT(Hear(channel, 1), ElementsAre(2, -2));
+    EXPECT_THAT(Hear(channel, 2), ElementsAre(1, -1, 2, -2));
     EXPECT_FALSE(channel.HasEnded()) << "the last frame is still to be heard";
     EXPECT_THAT(Hear(channel, 5), ElementsAre(3, -3));
     EXPECT_TRUE(channel.HasEnded());
     channel.Release();
     EXPECT_EQ(sample.users, 0);
 
-    channel.Take(sample, 0, 0, true, false, 2);
+    channel.Take(sample, 0, 0, true, false, 0);
     ASSERT_TRUE(channel.CreateStream(0));
-    EXPECT_THAT(Hear(channel, 5), ElementsAre(3, -3, 1, -1, 2, -2, 3, -3, 1, -1));
+    EXPECT_THAT(Hear(channel, 5), ElementsAre(1, -1, 2, -2, 3, -3, 1, -1, 2, -2));
     EXPECT_FALSE(channel.HasEnded());
     channel.Release();
 
@@ -120,6 +120,29 @@ TEST(SoundChannel, WaitsForTheRestOfALongSound) {
         EXPECT_EQ(Hear(channel, 5), expected);
         EXPECT_TRUE(channel.HasEnded());
     }
+}
+
+// Its beginning is heard all the same.
+TEST(SoundChannel, DoesWithoutTheRestWhenThereIsNoMemory) {
+    SoundSample sample = MakeSample(2);
+    sample.whole = std::make_shared<LongSound>("bell", []() -> std::string { throw std::bad_alloc(); });
+    while (!sample.IsWhole()) std::this_thread::yield();
+    EXPECT_EQ(sample.GetFrames().frameCount, 2u);
+}
+
+// In mid-wave a full beginning would click.
+TEST(SoundChannel, SwellsWhereItGoesOn) {
+    SoundSample sample = MakeSample(4000);
+    std::fill_n(sample.data.get(), 8000, 1.0f);
+    sample.data[2 * 1000] = 0.5f;
+    SoundChannel channel;
+    channel.Take(sample, 0, 0, true, false, 1000);
+    ASSERT_TRUE(channel.CreateStream(0));
+    const std::vector<float> heard = Hear(channel, 300);
+    ASSERT_EQ(heard.size(), 600u);
+    EXPECT_FLOAT_EQ(heard[0], 0.5f / 256) << "from the frame where it goes on";
+    for (size_t i = 3; i < heard.size(); i += 2) EXPECT_LE(heard[i] - heard[i - 2], 1.0f / 256);
+    EXPECT_EQ(heard.back(), 1);
 }
 
 // A jump between two samples would click.

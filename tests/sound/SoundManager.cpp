@@ -112,6 +112,18 @@ TEST_F(SoundManagerTest, DelaysCountUpdates) {
     EXPECT_EQ(bell->users, 3);
 }
 
+// What plays can be ended and silenced.
+TEST_F(SoundManagerTest, OnlyDelaysWaitInAPause) {
+    manager->PlaySound("bell", 1, 0, 0);
+    const SoundHandle loop = Start(0, true);
+    manager->FadeOut(loop);
+    for (int i = 0; i < 16; ++i) manager->Update(true);
+    EXPECT_FALSE(manager->IsChannelPlaying(loop));
+    EXPECT_EQ(bell->users, 0);
+    Update(2);
+    EXPECT_EQ(bell->users, 1);
+}
+
 // The effects of a world that runs as fast as it can would be a din.
 TEST_F(SoundManagerTest, FastestTicksAreSilent) {
     theClock.myFastestTicks = true;

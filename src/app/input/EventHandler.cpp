@@ -230,7 +230,7 @@ bool SDLCALL WatchLiveResize(void*, SDL_Event* event) {
     const bool isHeldUp = event->type == SDL_EVENT_WINDOW_EXPOSED && event->window.data1 == 1;
     if (!isHeldUp || now - lastTime < uint64_t(theClock.myBaseTickInterval)) return true;
     lastTime = now;
-    if (theSoundManager && theWorld && !theWorld->paused) theSoundManager->Update();
+    if (theSoundManager && theWorld) theSoundManager->Update(theWorld->paused || !theClock.myWorldRunning);
     UpdateMidiMusic();
     return true;
 }
