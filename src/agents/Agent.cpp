@@ -88,7 +88,14 @@ bool Agent::SetAttributes(uint32_t newAttributes) {
     if (added & (SufferCollisions | SufferPhysics)) onFloor = true;
     if ((attributes & SufferCollisions) && !unplaced && !TestCurrentPosition(true)) return false;
 
-    if ((attributes & Floatable) && movementStatus == Autonomous) SetMovementStatus(Floating);
+    if ((attributes & Floatable) && movementStatus == Autonomous) {
+        SetMovementStatus(Floating);
+        // Nothing would ever end its fall there.
+        if (!unplaced) {
+            velocity = {};
+            if (TestAttributes(Rotatable | Presence)) UpdatePresence();
+        }
+    }
     if (!(attributes & Floatable) && movementStatus == Floating) SetMovementStatus(Autonomous);
     StaySeenAt(before);
     if (attributes & SufferPhysics) resting = false;

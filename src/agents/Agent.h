@@ -66,6 +66,9 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual void FinishReading() {}
     // One tick.
     virtual void Update();
+    // One that a script has frozen does nothing by itself. But it goes with its carrier, and is heard, smelt and wired
+    // where it is.
+    void UpdateFrozen();
     static int32_t GetLiveAgentCount() { return liveAgentCount; }
 
     // --- Identity ---
@@ -227,6 +230,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     virtual Vector2 GetThrowVelocity() const { return {}; }
     // To where its carrier holds it now.
     void MoveCarried();
+    // The same for one that floats with another agent. False when it is there already.
+    bool CatchUp();
     // Stops floating with another agent.
     void LeaveFloatRelation();
     // Where the offset of a floating agent leads; the offset that leads to a place. In a wrapping metaroom that is the
@@ -479,6 +484,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     Emission requestedEmission;
     Emission appliedEmission;
     int32_t appliedEmissionRoom = -1;
+    uint64_t appliedRoomSerial = 0;  // of the room itself: another one may have got its number
     EmissionState emissionState = EmissionState::Idle;
 
     // The controlled sound, and how all its sounds carry.
@@ -522,6 +528,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void TestChangedSize();
     void RunInputScripts();
     void TestConnections();
+    // Of a frozen agent: nothing runs down and nothing snaps.
+    void RefreshWires();
     void DrawDebugMarks();
     void RunScripts();
 
@@ -575,7 +583,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     const Vector2* FindHandlePoint(const std::vector<Vector2>& points, int32_t pose) const;
     // Whether this is the other agent, or is carried by it, directly or through others. A chain without end counts.
     bool HangsOn(const Agent& other) const;
-    void DrawWire(const InputPort& port, bool isStretched);
+    InputPort::Wire FindWire(const InputPort& port) const;
+    void DrawWire(InputPort& port, bool isStretched);
     // Takes back what the agent has registered with a room.
     void RevokeEmission();
 

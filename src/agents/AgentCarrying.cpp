@@ -141,6 +141,17 @@ void Agent::MoveCarried() {
     if (const Agent* const holder = carrier.Get()) MoveTo(holder->GetCarryPoint(-1, false) - GetPickUpPoint(-1));
 }
 
+bool Agent::CatchUp() {
+    Vector2 place = position;
+    if (const Agent* const holder = movementStatus == Carried ? carrier.Get() : nullptr)
+        place = holder->GetCarryPoint(-1, false) - GetPickUpPoint(-1);
+    else if (movementStatus == Floating && floatTarget.IsValid())
+        place = GetFloatingPlace();
+    if (place == position) return false;
+    MoveTo(place);
+    return true;
+}
+
 Vector2 Agent::GetCarryPoint(int32_t pose, bool isRelative) const {
     const Vector2 base = isRelative ? Vector2() : position;
     const Vector2* const point = FindHandlePoint(carryPoints, pose);

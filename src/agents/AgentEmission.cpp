@@ -14,11 +14,14 @@ void Agent::EmitProperty() {
 
     Map& map = theWorld->GetMap();
     if (appliedEmission.isRegistered) {
-        const int32_t room = GetRoom();
-        if (room == appliedEmissionRoom) return;
+        const int32_t roomId = GetRoom();
+        const Room* const room = map.GetRoom(roomId);
+        const uint64_t serial = room ? room->serial : 0;
+        if (roomId == appliedEmissionRoom && serial == appliedRoomSerial) return;
         RevokeEmission();
-        appliedEmissionRoom = room;
-        if (room >= 0) map.EmitNavigableProperty(room, appliedEmission.property, appliedEmission.amount);
+        appliedEmissionRoom = roomId;
+        appliedRoomSerial = serial;
+        if (room) map.EmitNavigableProperty(roomId, appliedEmission.property, appliedEmission.amount);
     } else if (!hasChanged) {
         // Only in the last ticks before the map updates the property.
         constexpr int32_t lastTicks = 12;
@@ -48,8 +51,11 @@ void Agent::RenewEmission() {
 }
 
 void Agent::RevokeEmission() {
-    if (appliedEmission.isRegistered && appliedEmissionRoom >= 0 && theWorld)
-        theWorld->GetMap().EmitNavigableProperty(appliedEmissionRoom, appliedEmission.property,
-                                                 -appliedEmission.amount);
+    Map* const map = appliedEmission.isRegistered && theWorld ? &theWorld->GetMap() : nullptr;
+    const Room* const room = map ? map->GetRoom(appliedEmissionRoom) : nullptr;
+    // One that was made in its place since has nothing of it.
+    if (room && room->serial == appliedRoomSerial)
+        map->EmitNavigableProperty(appliedEmissionRoom, appliedEmission.property, -appliedEmission.amount);
     appliedEmissionRoom = -1;
+    appliedRoomSerial = 0;
 }

@@ -4,6 +4,7 @@
 #include "agents/ScriptEvents.h"
 #include "app/input/InputQueue.h"
 #include "common/AuthorSettings.h"
+#include "common/Clock.h"
 #include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "common/Numbers.h"
@@ -39,6 +40,14 @@ void Agent::Update() {
         running = false;
         ShowExceptionError(exception, "Agent::Update");
     }
+}
+
+void Agent::UpdateFrozen() {
+    if (!unplaced && CatchUp()) PlaceDependents(lastMovePass = StartMovePass());
+    // What it gives anew in every tick stays away.
+    if (requestedEmission.isRegistered || appliedEmission.isRegistered) EmitProperty();
+    RefreshWires();
+    if (theClock.myTickCount % 5 == 0) UpdateControlledSound();
 }
 
 void Agent::Move() {
@@ -125,6 +134,7 @@ void Agent::TestConnections() {
         if (!port) continue;
         port->signalGlow = std::max(port->signalGlow - 20, 0);
         const OutputPort* const source = port->source;
+        port->drawnWire.reset();
         if (!source) continue;
         bool isStretched = false;
         if (port->TestConnection(*source, isStretched)) {
@@ -138,10 +148,30 @@ void Agent::TestConnections() {
     if (hasBroken) ExecuteScriptForEventFromAgent(ScriptEvent::ConnectionBreak, selfHandle, ZELKVar(), ZELKVar());
 }
 
-void Agent::DrawWire(const InputPort& port, bool isStretched) {
+void Agent::RefreshWires() {
+    const auto hasChanged = [this](const auto& port) {
+        return port && port->drawnWire != (port->source ? std::optional(FindWire(*port)) : std::nullopt);
+    };
+    if (std::ranges::none_of(ports.inputPorts, hasChanged)) return;
+    ResetLines();
+    for (const auto& port : ports.inputPorts) {
+        if (!port) continue;
+        port->drawnWire.reset();
+        if (!port->source) continue;
+        bool isStretched = false;
+        const bool holds = port->TestConnection(*port->source, isStretched);
+        DrawWire(*port, isStretched || !holds);
+    }
+    DrawDebugMarks();
+}
+
+InputPort::Wire Agent::FindWire(const InputPort& port) const {
     const Agent& sender = *port.source->owner.Get();
-    const Vector2 from = sender.MapToWorld(sender.position + port.source->position);
-    const Vector2 to = MapToWorld(position + port.position);
+    return {sender.MapToWorld(sender.position + port.source->position), MapToWorld(position + port.position)};
+}
+
+void Agent::DrawWire(InputPort& port, bool isStretched) {
+    const auto& [from, to] = port.drawnWire.emplace(FindWire(port));
     // A signal lights the wire up for a moment.
     const auto bright = uint8_t(port.signalGlow / 2 + 155);
     LineStyle style{.red = bright, .dashLength = 4, .gapLength = 4, .phase = linePhase};

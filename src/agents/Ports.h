@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -52,6 +53,14 @@ class InputPort : public Port {
     static constexpr int32_t BrightGlow = 200;
     int32_t signalGlow = 0;        // bright after a signal; colours the wire
     OutputPort* source = nullptr;  // not owned; lists this input exactly once
+
+    struct Wire {
+        bool operator==(const Wire&) const = default;
+
+        Vector2 from;
+        Vector2 to;
+    };
+    std::optional<Wire> drawnWire;  // in the world, as it is seen now
 };
 
 class OutputPort : public Port {

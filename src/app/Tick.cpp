@@ -117,9 +117,17 @@ static void UpdateAgent(Agent& agent) {
     }
 }
 
+static void UpdateFrozenAgent(Agent& agent) {
+    try {
+        agent.UpdateFrozen();
+    } catch (const std::exception&) {
+        // It may be frozen because of that: the user knows.
+    }
+}
+
 void App::UpdateAgents() {
     GetAgentManager().ForEachAgent([](Agent& agent) {
-        if (!agent.running) return;
+        if (!agent.running && !agent.halted) return UpdateFrozenAgent(agent);
         const uint64_t start = theAgentProfiler.Start();
         if (!agent.halted) UpdateAgent(agent);
         if (theAgentProfiler.Stop(agent, start)) ++agent.profileCount;

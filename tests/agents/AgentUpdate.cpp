@@ -205,4 +205,111 @@ TEST_F(AgentUpdate, WearsOutItsWires) {
     EXPECT_THAT(TakeNotes(), ElementsAre(1, 1));
 }
 
+// A script has stopped it, and others move what belongs to it.
+TEST_F(AgentUpdate, LeavesFrozenAgentsWhereTheyBelong) {
+    Map& map = theWorld->GetMap();
+    map.Clear();
+    map.SetSize(5000, 1000);
+    int32_t metaRoom, left, right;
+    ASSERT_TRUE(map.AddMetaRoom(0, 0, 4000, 900, "", metaRoom));
+    ASSERT_TRUE(map.AddRoom(metaRoom, 0, 1000, 0, 0, 900, 900, left));
+    ASSERT_TRUE(map.AddRoom(metaRoom, 1000, 2000, 0, 0, 900, 900, right));
+    ASSERT_TRUE(map.SetDoorPermeability(left, right, 0));
+    map.SetPropertyRates(0, 6, 1, 0, 1);
+    const auto getSmell = [&](int32_t room) { return map.GetRoom(room)->properties[6].value; };
+
+    Probe& carrier = AddProbe({500, 100});
+    Probe& follower = AddProbe({500, 100});
+    carrier.PickUp(probe.GetSelfHandle());
+    follower.attributes = Agent::Floatable;
+    follower.SetMovementStatus(Agent::Floating);
+    follower.floatTarget = probe.GetSelfHandle();
+    probe.floatDependents.push_back(follower.GetSelfHandle());
+    follower.SetFloatingPlace(probe.position + Vector2{7, 0});
+    follower.UpdateFloatingPosition();
+    probe.requestedEmission = {6, 1, true};
+    probe.emissionState = Agent::EmissionState::ChangeRequested;
+    Install(ScriptEvent::Timer, "testnote 1");
+    probe.timerRate = 1;
+    for (Probe* const frozen : {&probe, &carrier, &follower}) frozen->running = false;
+
+    const int32_t updates = probe.updateCount;
+    for (const auto& [x, room, other] : {std::tuple(500.0f, left, right), {1500.0f, right, left}}) {
+        carrier.MoveTo({x, 100});
+        probe.UpdateFrozen();
+        EXPECT_EQ(probe.position, carrier.GetCarryPoint(-1, false) - probe.GetPickUpPoint(-1));
+        EXPECT_EQ(follower.position, probe.position + (Vector2{7, 0}));
+        EXPECT_EQ(getSmell(room), 10);
+        EXPECT_EQ(getSmell(other), 0);
+    }
+    EXPECT_EQ(probe.updateCount, updates);
+    EXPECT_THAT(TakeNotes(), IsEmpty());
+}
+
+// They are drawn anew only when something has changed.
+TEST_F(AgentUpdate, ShowsTheWiresOfFrozenAgents) {
+    theWorld->GetMap().SetSize(5000, 1000);
+    int32_t metaRoom;
+    ASSERT_TRUE(theWorld->GetMap().AddMetaRoom(0, 0, 4000, 900, "", metaRoom));
+    Probe& other = AddProbe({500, 100});
+    auto input = std::make_unique<InputPort>(probe.GetSelfHandle(), "in", "", Vector2{1, 2}, 1000);
+    auto output = std::make_unique<OutputPort>(other.GetSelfHandle(), "out", "", Vector2{3, 4});
+    input->ConnectTo(*output);
+    probe.ports.SetInput(0, std::move(input));
+    other.ports.SetOutput(0, std::move(output));
+    probe.running = false;
+    probe.UpdateFrozen();
+    ASSERT_EQ(probe.lines.size(), 1u);
+    EXPECT_EQ(probe.lines[0].from, (Point{503, 104}));
+    probe.lines[0].style.red = 1;
+    probe.UpdateFrozen();
+    EXPECT_EQ(probe.lines[0].style.red, 1);
+    // Beyond the end of any wire: it snaps when the agent wakes.
+    other.MoveTo({1500, 100});
+    probe.UpdateFrozen();
+    ASSERT_EQ(probe.lines.size(), 1u);
+    EXPECT_EQ(probe.lines[0].from, (Point{1503, 104}));
+    EXPECT_TRUE(probe.ports.GetInput(0)->source);
+    probe.ports.DisconnectAll();
+    probe.UpdateFrozen();
+    EXPECT_THAT(probe.lines, IsEmpty());
+}
+
+// It has the number of the one before, and nothing of its smell.
+TEST_F(AgentUpdate, SmellsInARoomThatWasMadeAnew) {
+    Map& map = theWorld->GetMap();
+    map.Clear();
+    map.SetSize(5000, 1000);
+    int32_t metaRoom, room, next;
+    ASSERT_TRUE(map.AddMetaRoom(0, 0, 4000, 900, "", metaRoom));
+    ASSERT_TRUE(map.AddRoom(metaRoom, 0, 1000, 0, 0, 900, 900, room));
+    map.SetPropertyRates(0, 6, 1, 0, 1);
+    probe.requestedEmission = {6, 1, true};
+    probe.emissionState = Agent::EmissionState::ChangeRequested;
+    Update(probe);
+    const auto remake = [&] {
+        ASSERT_TRUE(map.DeleteRoom(room));
+        ASSERT_TRUE(map.AddRoom(metaRoom, 0, 1000, 0, 0, 900, 900, next));
+        ASSERT_EQ(next, room);
+    };
+    remake();
+    Update(probe);
+    EXPECT_EQ(map.GetRoom(room)->properties[6].value, 10);
+    remake();
+    GetAgentManager().KillAgent(probe.GetSelfHandle());
+    EXPECT_EQ(map.GetRoom(room)->properties[6].value, 0);
+}
+
+// Nothing would ever end its fall there.
+TEST_F(AgentUpdate, StopsWhatBeginsToFloat) {
+    agent.velocity = {3, 4};
+    agent.unplaced = true;
+    agent.SetAttributes(Agent::Floatable);
+    EXPECT_EQ(agent.velocity, (Vector2{3, 4})) << "it was never placed: the speed is meant";
+    agent.SetAttributes(0);
+    agent.unplaced = false;
+    agent.SetAttributes(Agent::Floatable);
+    EXPECT_EQ(agent.velocity, Vector2());
+}
+
 }  // namespace

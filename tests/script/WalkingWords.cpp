@@ -41,6 +41,10 @@ TEST_F(WalkingWords, PlaceTheFoot) {
     EXPECT_EQ(Ask(creature, "mvft 1250 390 outv dftx"), "250.000000");
     Creature& plain = MakeCreature();
     EXPECT_EQ(Ask(plain, "mvft 200 300 outv posb outv posx"), "300.000000200.000000");
+    EXPECT_EQ(Ask(creature, "attr 32 mvft 350 380"), "");
+    Update(creature);
+    EXPECT_NEAR(creature.GetDownFoot().x, 350, 1);
+    EXPECT_NEAR(creature.GetDownFoot().y, 380, 1);
 }
 
 // Its other foot stands behind the seam.

@@ -118,6 +118,7 @@ class Room : public PersistentObject {
     void RebuildSideDoors();
 
     int32_t id = -1;
+    const uint64_t serial = ++lastSerial;  // tells it from a later one with its id
     int32_t metaRoomId = -1;
     Vector2 floorLeft;
     Vector2 floorRight;
@@ -151,6 +152,9 @@ class Room : public PersistentObject {
     uint64_t emissionMark = 0;  // the last emission that reached this room
     float floodAmount = 0;      // what it passes on while an emission floods the map
     std::array<RoomProperty, PropertyCount> properties;
+
+  private:
+    static inline uint64_t lastSerial = 0;
 };
 
 // Joins two rooms that share no side, for properties only.

@@ -44,6 +44,8 @@ void Command_MVFT(ZELKMachine& machine) {
     }
     creature->MoveDownFoot(place);
     if (metaRoom) creature->ShiftIntoWrapRange(metaRoom->id);
+    // Or it would be back where it floated a tick later.
+    if (creature->GetMovementStatus() == Agent::Floating) creature->SetFloatingPlace(creature->GetPosition());
     creature->unplaced = false;
 }
 int32_t IntegerRV_TMVF(ZELKMachine& machine) {
