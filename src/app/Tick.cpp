@@ -147,7 +147,7 @@ void App::AdvanceWorldClock() {
         theClock.myWorldTime += uint64_t(theClock.myBaseTickInterval);
     }
     // This number stands for no tick.
-    if (theWorld->worldTick == 0xFFFFFFFF) theWorld->worldTick = 0;
+    if (theWorld->worldTick == 0xFFFFFFFF) theWorld->RestartClock();
 }
 
 void App::UpdateMainCamera() {

@@ -29,7 +29,7 @@
 
 namespace {
 
-constexpr int32_t phaseCount = 4;
+constexpr uint32_t phaseCount = 4;
 constexpr uint64_t longestMonitorPause = 60000;  // in milliseconds
 constexpr size_t shortMonikerLength = 32;
 
@@ -175,7 +175,7 @@ void Creature::ReportError(const std::exception& error, const char* source) {
 }
 
 void Creature::UpdateFaculties() {
-    if (updateCount % phaseCount != updatePhase) return;
+    if (uint32_t(updateCount) % phaseCount != updatePhase) return;
     if (monitor && SDL_GetTicks() - monitor->GetLastUse() > longestMonitorPause) CloseMonitor();
     if (GetLifeFaculty().IsDead()) return;
     if (const Agent* const it = GetItAgent().Get()) itFootPoint = it->GetFootPoint();

@@ -127,7 +127,7 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
     float bodyLocus = 1;
     float roomLocus = 0;  // how strongly the room smells of its kind
     float invalidLocus = 0;
-    int32_t updatePhase = 0;
+    uint32_t updatePhase = 0;
     bool hasReportedError = false;
 
   private:
@@ -137,5 +137,5 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
     void LearnPointerName();
 
     static inline int32_t liveCreatureCount = 0;
-    static inline int32_t nextUpdatePhase = 0;
+    static inline uint32_t nextUpdatePhase = 0;
 };

@@ -101,6 +101,9 @@ class World {
     // Drops all messages from and to an agent that leaves the world: nobody will ever see them again.
     void ForgetMessages(const AgentHandle& agent) { departed.insert(ZELKVar(agent)); }
 
+    // After its last tick the clock goes on with 0, and all that waits for a tick with it.
+    void RestartClock();
+
     // --- View, selection and music ---
 
     // Negative view positions return to where the camera was in that metaroom. False when there is no such metaroom.
@@ -229,8 +232,9 @@ class World {
     AgentHandle selectedCreature;
     ZELKVar* metabolicFairness = nullptr;  // that game variable; null until it is asked for
 
-    std::deque<Message> immediateMessages;           // the oldest first
-    std::multimap<uint32_t, Message> timedMessages;  // by due tick, equal ones in the order in which they were sent
+    std::deque<Message> immediateMessages;  // the oldest first
+    // By due tick, equal ones in the order in which they were sent. Some may be due after the clock has begun anew.
+    std::multimap<int64_t, Message> timedMessages;
 
     // Whose messages still stand there. They are taken out for all of them at once: there may be thousands of both.
     std::set<ZELKVar, ZELKVar::KeyOrder> departed;

@@ -196,7 +196,8 @@ void World::ReadMessages(QuillarksArchive& archive) {
     for (uint32_t left = archive.ReadCount(); left > 0; --left) {
         const auto message = archive.Get<Message>();
         MarkAgents(message);
-        timedMessages.emplace(message.dueTick, message);
+        // A low number may stand for a tick after the clock has begun anew.
+        timedMessages.emplace(int64_t(worldTick) + int32_t(message.dueTick - worldTick), message);
     }
     archive.Read(immediateMessages);
     for (const Message& message : immediateMessages) MarkAgents(message);

@@ -1,4 +1,5 @@
 #include <optional>
+#include <utility>
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentProfiler.h"
@@ -18,8 +19,9 @@ void World::WriteMessage(const AgentHandle& from, const AgentHandle& to, int32_t
     if (delay == 0) {
         immediateMessages.push_back(std::move(message));
     } else {
-        message.dueTick = worldTick + uint32_t(delay);
-        timedMessages.emplace(message.dueTick, std::move(message));
+        const int64_t dueTick = int64_t(worldTick) + delay;
+        message.dueTick = uint32_t(dueTick);
+        timedMessages.emplace(dueTick, std::move(message));
     }
 }
 
@@ -38,6 +40,17 @@ void World::RemoveForgottenMessages() {
     std::erase_if(immediateMessages, [&](const Message& message) { return IsForgotten(message); });
     std::erase_if(timedMessages, [&](const auto& timed) { return IsForgotten(timed.second); });
     departed.clear();
+}
+
+void World::RestartClock() {
+    auto waiting = std::exchange(timedMessages, {});
+    while (!waiting.empty()) {
+        auto next = waiting.extract(waiting.begin());
+        next.key() -= worldTick;
+        next.mapped().dueTick = uint32_t(next.key());
+        timedMessages.insert(timedMessages.end(), std::move(next));
+    }
+    worldTick = 0;
 }
 
 // --- Delivery ---

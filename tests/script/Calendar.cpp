@@ -34,7 +34,22 @@ TEST_F(Calendar, CountsTicksOfTheWorld) {
         {287999, "4 2 3 0"}, {288000, "0 0 0 1"}, {576000, "0 0 0 2"}, {4294967295, "4 0 0 14913"},
     };
     for (const auto& [tick, date] : cases) EXPECT_EQ(GetDate(tick), date) << tick;
-    EXPECT_EQ(RunThrough("outv wtik"), "-1");
+}
+
+// Numbers of scripts end at 2147483647. The sun does not jump there.
+TEST_F(Calendar, IsNeverNegative) {
+    constexpr uint32_t year = 288000, lastWholeYear = 2147328000;
+    for (const uint32_t tick : {0u, lastWholeYear - 1, lastWholeYear, 2147483647u, 2147483648u, 4294967294u}) {
+        theWorld->worldTick = tick;
+        const int32_t now = std::stoi(RunThrough("outv wtik"));
+        EXPECT_GE(now, 0) << tick;
+        EXPECT_EQ(uint32_t(now) % year, tick % year) << tick;
+    }
+    theWorld->worldTick = lastWholeYear - 1;
+    EXPECT_EQ(RunThrough("outv wtik"), "2147327999");
+    theWorld->daysInYear = 0;
+    theWorld->worldTick = 2147483648;
+    EXPECT_EQ(RunThrough("outv wtik"), "0");
 }
 
 TEST_F(Calendar, StandsStillWhenItsLengthsMakeNoSense) {

@@ -58,6 +58,27 @@ TEST_F(Messages, ArriveInTheOrderInWhichTheyAreDue) {
     EXPECT_THAT(listener.heard, ElementsAre(93, 94, 91, 90, 92));
 }
 
+TEST_F(Messages, ArriveThoughTheClockBeginsAnewMeanwhile) {
+    Listener& listener = AddListener();
+    theWorld->worldTick = 0xFFFFFFFE;
+    Send(listener, 90, 3);
+    Send(listener, 91, 1);
+    theWorld->DeliverMessages();
+    EXPECT_THAT(listener.heard, IsEmpty());
+    ++theWorld->worldTick;
+    theWorld->RestartClock();
+    EXPECT_EQ(theWorld->worldTick, 0u);
+    Send(listener, 92, 2);
+    theWorld->DeliverMessages();
+    EXPECT_THAT(listener.heard, ElementsAre(91));
+    theWorld->worldTick = 1;
+    theWorld->DeliverMessages();
+    EXPECT_THAT(listener.heard, ElementsAre(91));
+    theWorld->worldTick = 2;
+    theWorld->DeliverMessages();
+    EXPECT_THAT(listener.heard, ElementsAre(91, 90, 92));
+}
+
 TEST_F(Messages, AskForPermissionWhenACreatureSendsThem) {
     const AgentHandle creature = AddListener().GetSelfHandle();
     creature.AsAgent().kindFlags |= CreatureKind;

@@ -153,7 +153,8 @@ bool SkeletalCreature::IsFitting(Vector2 delta, int32_t metaRoom) const {
 // A creature that has grown, or whose room has changed, may be too large for where it is.
 void SkeletalCreature::EmergencyEscape() {
     if (unplaced || theDialect == Dialect::Mossbrook || IsFitting({}, GetMetaRoom())) return;
-    if (theWorld->worldTick < nextEscapeTick) return;
+    // The clock of the world may have begun anew, or may have been set.
+    if (nextEscapeTick - theWorld->worldTick - 1 < ticksBetweenEscapes) return;
     if (!hasReportedTightness)
         FlightRecorder::Log(FlightRecorder::Error,
                             "Emergency escape for creature from down foot %f, %f.  The map is too tight for the "

@@ -16,7 +16,8 @@ void SkeletalCreature::Update() {
     try {
         StepBody();
         if (self.IsValid() && animationLocked) WalkToMouse();
-        if (self.IsValid() && updateCount % 4 == updatePhase && !GetLifeFaculty().IsDead()) UpdateSurroundings();
+        if (self.IsValid() && uint32_t(updateCount) % 4 == updatePhase && !GetLifeFaculty().IsDead())
+            UpdateSurroundings();
     } catch (const std::exception& error) {
         ReportError(error, "SkeletalCreature::Update");
     }

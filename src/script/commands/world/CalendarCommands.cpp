@@ -50,11 +50,17 @@ int32_t IntegerRV_AtTick(ZELKMachine& machine) {
     return find(uint32_t(machine.FetchInteger()));
 }
 
+// The numbers of scripts end here. What counts beyond begins anew: no time is negative.
+constexpr uint32_t scriptTicks = 1u << 31;
+
 int32_t IntegerRV_WTIK(ZELKMachine&) {
-    return int32_t(GetWorld().worldTick);
+    // After whole years, so that a script that finds the time of the day or of the year from it stays right.
+    const uint32_t year = GetYearLength();
+    const uint32_t wholeYears = year == 0 || year > scriptTicks ? scriptTicks : scriptTicks - scriptTicks % year;
+    return int32_t(GetWorld().worldTick % wholeYears);
 }
 int32_t IntegerRV_ETIK(ZELKMachine&) {
-    return int32_t(theClock.myTickCount);
+    return int32_t(theClock.myTickCount % scriptTicks);
 }
 
 const RegisterHandlers registration = {

@@ -212,7 +212,8 @@ constexpr CommandDescription words[] = {
      "such part.  See the @#BASE@ command, and compare @#ABBA@."},
     {93, "WTIK", "", "", Time,
      "Returns the world tick, which counts how many ticks the world has lived.  It is saved with the world, and stands "
-     "still during @#WPAU@.  Compare @#ETIK@."},
+     "still during @#WPAU@.  It is never negative: after 2147483647 ticks at the latest it begins with 0 again, at the "
+     "start of a year.  Compare @#ETIK@."},
     {94, "ETIK", "", "", Time,
      "Returns the engine tick, which counts the ticks since the engine was started.  Compare @#WTIK@."},
     {95, "PURE", "", "", Input,
