@@ -153,7 +153,7 @@ void App::AdvanceWorldClock() {
 void App::UpdateMainCamera() {
     MainCamera& camera = GetMainCamera();
     if (camera.IsDisabled()) return;
-    if (camera.IsInputEnabled()) ScrollCameraFromEvents();
+    ScrollCameraFromEvents();
     if (MapImage* const map = camera.GetMapImage()) map->Update();
     camera.RefreshFloatingAgents();
     // Who has just scrolled the view away wants to look there.

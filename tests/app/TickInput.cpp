@@ -67,6 +67,29 @@ TEST_F(TickInput, LettersThatScrollAreNotTyped) {
     EXPECT_EQ(type(), "weA%&");
 }
 
+TEST_F(TickInput, TheWorldIsNotDraggedWhileAScriptKeepsTheView) {
+    MainCamera& camera = GetMainCamera();
+    camera.SetDisabled(false);
+    camera.MoveTo({500, 500});
+    const auto drag = [&](int32_t x) {
+        theInputQueue.PostMouseMove({x, 100});
+        camera.Update(50, true, false);
+        return camera.GetPosition().x;
+    };
+    theInputQueue.PostMouseButton(RawMouseDown, {100, 100}, MiddleButton);
+    Tick();
+    EXPECT_EQ(drag(90), 510);
+    camera.SetInputEnabled(false);
+    EXPECT_EQ(drag(60), 510);
+    camera.SetInputEnabled(true);
+    EXPECT_EQ(drag(50), 520);
+    camera.SetInputEnabled(false);
+    theInputQueue.PostMouseButton(RawMouseUp, {50, 100}, MiddleButton);
+    Tick();
+    camera.SetInputEnabled(true);
+    EXPECT_EQ(drag(20), 520) << "the button was released";
+}
+
 TEST_F(TickInput, KeysForAuthorsNeedTheWorldsConsent) {
     Map& map = theWorld->GetMap();
     int32_t id;

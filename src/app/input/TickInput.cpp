@@ -91,18 +91,20 @@ void App::RouteKeyEvents() {
     }
 }
 
+// While a script keeps the view to itself, the user can only let go of what he has dragged before.
 void App::ScrollCameraFromEvents() {
     MainCamera& camera = GetMainCamera();
+    const int32_t flags = camera.IsInputEnabled() ? theUserSettings.myScrollFlags : 0;
     int32_t distance = 0;
     for (const InputEvent& event : theInputQueue.GetEvents()) {
         const bool isMiddle = event.button == MiddleButton;
-        if (event.kind == RawMouseDown && isMiddle && (theUserSettings.myScrollFlags & ByMiddleButton) != 0) {
+        if (event.kind == RawMouseDown && isMiddle && (flags & ByMiddleButton) != 0) {
             camera.StartDragging(theInputQueue.GetMousePosition());
             SDL_CaptureMouse(true);  // the drag may lead out of the window
         } else if (event.kind == RawMouseUp && isMiddle) {
             camera.StopDragging();
             SDL_CaptureMouse(false);
-        } else if (event.kind == RawMouseWheel && (theUserSettings.myScrollFlags & ByWheel) != 0) {
+        } else if (event.kind == RawMouseWheel && (flags & ByWheel) != 0) {
             distance -= event.wheelY;
         }
     }

@@ -74,7 +74,7 @@ void MainCamera::ApplyDrag() {
     if (mouse == dragAnchor) return;
     const Point distance = {dragAnchor.x - mouse.x, dragAnchor.y - mouse.y};
     dragAnchor = mouse;
-    ScrollBy(distance);
+    if (inputEnabled) ScrollBy(distance);
 }
 
 bool MainCamera::UpdateScrolling(float milliseconds) {
