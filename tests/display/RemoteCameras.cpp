@@ -64,6 +64,14 @@ TEST_F(CameraPictures, RepeatABackgroundWithoutAGap) {
     EXPECT_EQ(draw({-50, 0}), "g0 b6 r50 g178 b306 r350 ");
 }
 
+TEST_F(CameraPictures, DoNotFollowTheZoomOfTheMainView) {
+    for (const float zoom : {0.5f, 1.0f, 2.0f, 4.0f}) {
+        engine->SetZoom(zoom);
+        const RemoteCamera photographer({0, 0, 240, 90}, {0, 0, 240, 90}, "flag", 5);
+        EXPECT_EQ(photographer.GetViewSize(), (Size{240, 90})) << zoom;
+    }
+}
+
 // Scripts make such cameras, and the world that holds them must stay readable.
 TEST_F(CameraPictures, MayBeMeantForMoreThanAnyPictureHolds) {
     const RemoteCamera large({0, 0, 1'000'000, 40}, {0, 0, 10, 10}, "flag", 5);

@@ -44,14 +44,13 @@ void BackgroundLayer::UpdateSize() {
     pixelSize = {std::min(area.width, picture.width), std::min(area.height, picture.height)};
 }
 
-Size BackgroundLayer::GetVisibleSize() const {
-    const Size surface = GetDisplayEngine().GetSurfaceSize();
+Size BackgroundLayer::GetVisibleSize(Size surface) const {
     return {wraps ? surface.width : Limit(surface.width, pixelSize.width), Limit(surface.height, pixelSize.height)};
 }
 
 void BackgroundLayer::Draw() const {
     if (!image || image->GetBitmaps().empty()) return;
-    const Size limit = GetVisibleSize();
+    const Size limit = GetVisibleSize(GetDisplayEngine().GetSurfaceSize());
     int32_t row = DivideDown(view.y, TileSize);
     for (int32_t y = row * TileSize - view.y; y < limit.height; y += TileSize, ++row)
         if (row >= 0 && row < tileCount.height) DrawRow(row, y, limit);

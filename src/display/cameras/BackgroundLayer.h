@@ -19,8 +19,8 @@ class BackgroundLayer {
     // After a change of the picture or of the fields below.
     void UpdateSize();
 
-    // The part of the surface that the background fills.
-    Size GetVisibleSize() const;
+    // The part of a surface that the background fills.
+    Size GetVisibleSize(Size surface) const;
     void Draw() const;
 
     // --- Kept by the camera

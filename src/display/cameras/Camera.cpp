@@ -62,8 +62,12 @@ void Camera::Create(int32_t width, int32_t height, const std::string& background
 
 // --- View ---
 
+Size Camera::GetDisplaySize() const {
+    return GetDisplayEngine().GetSurfaceSize();
+}
+
 Size Camera::GetViewSize() const {
-    const Size visible = sprite->GetBackground().GetVisibleSize();
+    const Size visible = sprite->GetBackground().GetVisibleSize(GetDisplaySize());
     if (maximumSize.width == -1 || maximumSize.height == -1) return visible;
     const auto limit = [](int32_t length, int32_t maximum) {
         return maximum < length || length == 0 ? maximum : length;

@@ -70,6 +70,8 @@ class Camera : public PersistentObject {
     // In a wrapping metaroom, the copy that lies in it.
     float FoldX(float x) const;
     virtual int32_t GetMetaRoomId() const;
+    // What bounds the view, in pixels of the world.
+    virtual Size GetDisplaySize() const;
     // Of the metaroom on show.
     WrapBand FindWrapBand() const { return ::FindWrapBand(GetMetaRoomId()); }
     virtual bool IsRemote() const { return false; }

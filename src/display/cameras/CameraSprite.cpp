@@ -12,6 +12,10 @@ void CameraSprite::DrawFloating() {
     handler.DrawFloating(GetArea(), GetMainCamera().GetWindowSize());
 }
 
+Size CameraSprite::GetArea() const {
+    return GetBackground().GetVisibleSize(GetDisplayEngine().GetSurfaceSize());
+}
+
 Size CameraSprite::GetViewSize() const {
     return {handler.view.right - handler.view.left, handler.view.bottom - handler.view.top};
 }
@@ -29,7 +33,7 @@ void CameraSprite::Draw() {
     if (!target || scale.x == 0 || scale.y == 0) return;
     owner.PrepareView();
     const Size size = GetViewSize();
-    // The view is never larger than the display, and follows its zoom.
+    // The view is never larger than the display.
     if (target->GetSize() != size) {
         const Size before = target->GetSize();
         const Vector2 picture = {scale.x * float(before.width), scale.y * float(before.height)};

@@ -31,7 +31,7 @@ class CameraSprite : public DrawableObject, public SceneView {
     void DrawWorld() override { handler.DrawWorld(); }
     void DrawFloating() override;
     Point GetWorldOrigin() const override { return {handler.view.left, handler.view.top}; }
-    Size GetArea() const override { return GetBackground().GetVisibleSize(); }
+    Size GetArea() const override;
     bool WrapsHorizontally() const override { return GetBackground().wraps; }
 
     // --- The picture ---

@@ -80,12 +80,17 @@ void RemoteCamera::Zoom(int32_t amount, Point centre) {
     }
     const int64_t width = int64_t(viewRect.right) - viewRect.left + amount;
     const int64_t height = int64_t(viewRect.bottom) - viewRect.top + amount;
-    const Size surface = GetDisplayEngine().GetSurfaceSize();
-    if (width > 0 && height > 0 && width < surface.width && height < surface.height)
+    const Size display = GetDisplaySize();
+    if (width > 0 && height > 0 && width < display.width && height < display.height)
         viewSize = maximumSize = {int32_t(width), int32_t(height)};
     UpdateViewRect();
     moveToCentre();
     UpdateScale(78);
+}
+
+// The user zooms the main view: that has nothing to do with what is shown here.
+Size RemoteCamera::GetDisplaySize() const {
+    return {GetDisplayEngine().GetLogicalWidth(), GetDisplayEngine().GetLogicalHeight()};
 }
 
 void RemoteCamera::StartTracking(const AgentHandle& agent, Size percentages, TrackingStyle style, int32_t) {

@@ -34,6 +34,7 @@ class RemoteCamera : public Camera {
     bool FollowTrackedAgent() override;
     void Tick() override;
     int32_t GetMetaRoomId() const override;
+    Size GetDisplaySize() const override;
     bool IsRemote() const override { return true; }
 
   private:
