@@ -4,8 +4,6 @@
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "display/entity/EntityImage.h"
-#include "world/map/Map.h"
-#include "world/World.h"
 
 namespace {
 

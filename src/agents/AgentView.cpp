@@ -1,8 +1,6 @@
-#include <algorithm>
 #include <cmath>
 
 #include "agents/Agent.h"
-#include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "display/entity/EntityImage.h"
 #include "display/scene/Sprite.h"

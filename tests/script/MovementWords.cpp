@@ -33,6 +33,15 @@ TEST_F(MovementWords, PlaceAgentsInMetaRoomsThatWrap) {
     CheckTarget({{"mvto 1200 100 outv posl mvby 100 0 outv posl", "1200.0000001300.000000"}});
 }
 
+// Its middle would lie beyond the seam, and the agent comes from elsewhere.
+TEST_F(MovementWords, TestPlacesAsTheyPlaceAgents) {
+    EXPECT_EQ(RunThrough("setv va00 addm 2000 0 1000 500 \"\" outv addr va00 2000 3000 0 0 400 400"), "2");
+    agent.attributes = Agent::SufferCollisions;
+    for (const std::string word : {"mvto", "mvsf"})
+        CheckTarget(
+            {{"mvto 2500 100 outv tmvt 970 100 outv tmvb -1530 0 " + word + " 970 100 outv posl", "10-30.000000"}});
+}
+
 TEST_F(MovementWords, LeaveAgentsWhereTheyAreWhenTheyDoNotFit) {
     agent.attributes = Agent::SufferCollisions;
     CheckTarget({{"mvto 200 100.5 mvto 200 390 outv post", Fail(RunError::NoRoomThere, 200., 390.) + "100.500000"},
