@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
+#include <unistd.h>
+
+#include <fstream>
 
 #include "tests/agents/Pebble.h"
 #include "tests/script/ScriptTest.h"
@@ -187,7 +190,10 @@ TEST_F(Machine, EndsScriptsThatWantMoreMemoryThanThereIs) {
 #endif
     rlimit before;
     ASSERT_EQ(getrlimit(RLIMIT_DATA, &before), 0);
-    const rlimit limited = {rlim_t(250) << 20, before.rlim_max};
+    // Other tests of this process may have left something.
+    rlim_t ignored = 0, pagesInUse = 0;
+    std::ifstream("/proc/self/statm") >> ignored >> ignored >> ignored >> ignored >> ignored >> pagesInUse;
+    const rlimit limited = {pagesInUse * rlim_t(sysconf(_SC_PAGESIZE)) + (rlim_t(250) << 20), before.rlim_max};
     ASSERT_EQ(setrlimit(RLIMIT_DATA, &limited), 0);
     const std::string text = Run("sets va00 \"x\" loop adds va00 va00 ever");
     const std::string list = Run("setm va00 {1 2 3 4 5 6 7 8} loop setm va00 {va00 va00 va00 va00} ever");
