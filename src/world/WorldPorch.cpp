@@ -89,9 +89,10 @@ bool GiveBack(const std::string& package, const std::string& target) {
 std::string World::MoveToPorch(const std::string& package) {
     const std::string porch = GetFolder("Porch");
     const std::string fileName = package.substr(GetFolderOf(package).size());
-    // Others of that name may have come from elsewhere.
+    // Others of that name may have come from elsewhere, or been here when the world was last saved.
     std::string place = fileName;
-    for (int number = 2; platform::GetFileInfo(porch + place); ++number)
+    for (int number = 2; platform::GetFileInfo(porch + place) || std::ranges::count(porchExclusions, place) > 0;
+         ++number)
         place = std::to_string(number) + " " + fileName;
     if (!IsCreatureFile(place) || package != GetUsualPath(place)) {
         Origins origins = ReadOrigins(porch);
@@ -115,7 +116,6 @@ void World::ReturnFromPorch(const std::string& fileName, const std::string& pack
 void World::ForgetGuest(const std::string& moniker) {
     std::erase_if(porchGuests, [&](const Guest& guest) {
         if (guest.moniker != moniker) return false;
-        std::erase(porchExclusions, guest.fileName);
         platform::DeleteFile(GetFolder("Porch") + guest.fileName);
         return true;
     });
@@ -132,8 +132,10 @@ void World::ImportPorchFiles() {
     for (size_t i = 0; i < files.size(); ++i) {
         const std::string& file = files[i];
         const auto origin = origins.find(file);
-        const std::string path =
+        std::string path =
             origin != origins.end() && MayHoldPackages(origin->second) ? origin->second : GetUsualPath(file);
+        // The one that had the name first has just gone there.
+        if (platform::GetFileInfo(path)) path = GetFolderOf(path) + file;
         const bool isExcluded = std::ranges::find(porchExclusions, file) != porchExclusions.end();
         if (!isExcluded) {
             if (App::IsWarpInDirectory(GetFolderOf(path))) MakeDirectories(path);
@@ -145,7 +147,6 @@ void World::ImportPorchFiles() {
         origins.erase(file);
     }
     WriteOrigins(porch, origins);
-    porchExclusions.clear();
     // They can be imported at once.
     if (!files.empty()) GetPrayManager().Refresh();
 }

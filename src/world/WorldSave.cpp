@@ -76,6 +76,9 @@ bool World::Save() {
 
     const std::string path = GetDirectory() + GetWorldArchiveName();
     const std::string temporaryPath = path + ".tmp";
+    // Those that have gone from the porch stand in the last file: until it is replaced, no other package may have such
+    // a name.
+    const std::vector<std::string> porchExclusionsBefore = porchExclusions;
     bool isSaved = false;
     try {
         // The player may have moved or deleted them.
@@ -85,6 +88,9 @@ bool World::Save() {
         OtherFiles otherFiles;
         RemoveForgottenMessages();
         LeaveOutShownPhotographs(filesMarkedForAttic);
+        std::erase_if(porchExclusions, [porch = GetFolder("Porch")](const std::string& file) {
+            return !platform::GetFileInfo(porch + file);
+        });
         WriteFile(temporaryPath);
         otherFiles.Finish();
         InstallFile(temporaryPath, path);
@@ -98,6 +104,7 @@ bool World::Save() {
         platform::DeleteFile(temporaryPath);
         ShowCatalogueError("archive_error", 3, source);
     }
+    if (!isSaved) porchExclusions = porchExclusionsBefore;
     GetApp().EndProgress();
     return isSaved;
 }

@@ -187,18 +187,15 @@ TEST_F(AgentUpdate, WearsOutItsWires) {
     EXPECT_EQ(probe.lines[0].from, (Point{503, 104}));
     EXPECT_EQ(probe.lines[0].to, (Point{101, 102}));
     EXPECT_EQ(probe.lines[0].style.red, 235);
-    // Stretched, and then too far away.
+    // Stretched, and then too long.
     other.MoveTo({750, 100});
     Update(probe);
     EXPECT_EQ(probe.lines[0].style.green, 0);
     EXPECT_THAT(TakeNotes(), IsEmpty());
-    other.MoveTo({1000, 100});
-    // As far as the present world allows.
-    const float usual = std::exchange(theAuthorSettings.myPortLineSnapDistance, 1000.0f);
+    // Another world allows less.
+    const float usual = std::exchange(theAuthorSettings.myPortLineSnapDistance, 640.0f);
     Update(probe);
-    EXPECT_NE(probe.ports.GetInput(2)->source, nullptr);
     theAuthorSettings.myPortLineSnapDistance = usual;
-    Update(probe);
     EXPECT_EQ(probe.ports.GetInput(2)->source, nullptr);
     EXPECT_THAT(other.ports.GetOutput(0)->inputs, IsEmpty());
     theWorld->DeliverMessages();

@@ -162,9 +162,9 @@ TEST_F(CreatureTravel, ClonesWhoIsStillThere) {
 
 // Whatever they are called by now. Else they would come back from there beside themselves.
 TEST_F(CreatureTravel, LeavesNothingInThePorchOfThoseWhoLeaveAgain) {
-    event = [&](ZELKMachine& machine) { creature = machine.targ; };
     for (const int32_t asClone : {0, 1}) {
         ASSERT_EQ(Export(), "0");
+        event = [&](ZELKMachine& machine) { creature = machine.targ; };
         theWorld->gameVariables.Get("engine_clone_upon_import").SetInteger(asClone);
         ASSERT_EQ(Import(), std::to_string(asClone));
         EXPECT_THAT(GetFiles("My Worlds/Meadow/Porch/"), SizeIs(1));
@@ -343,7 +343,7 @@ TEST_F(CreatureTravel, RefusesCreaturesOfOtherDialectsWithoutBlame) {
                                                     {Dialect::Standard, Dialect::Mossbrook}};
     for (const auto& [from, to] : journeys) {
         theDialect = from;
-        ASSERT_EQ(Export(), "0");
+        ASSERT_EQ(Export("expv"), "0");
         const std::string package = GetPackage();
         theDialect = to;
         EXPECT_EQ(Import(), "4");

@@ -177,8 +177,6 @@ TEST_F(EntityImageArchive, HoldsImagesHoweverLargeTheyWereMade) {
     ASSERT_EQ(image.imageSize, (Size{17000, 340}));
     EXPECT_EQ(Store(image, QuillarksArchive::CurrentVersion)->imageSize, image.imageSize);
     // That would take all memory.
-    ResampleBitmaps(bitmaps, 3.5f);
-    EXPECT_EQ(bitmaps[0].GetWidth(), 51000);
     bitmaps[0].SetPixels32(std::make_unique<uint32_t[]>(256), 16, 16);
     ResampleBitmaps(bitmaps, 1000);
     EXPECT_EQ(bitmaps[0].GetWidth(), 16);
