@@ -176,6 +176,19 @@ TEST_F(CreatureTravel, LeavesNothingInThePorchOfThoseWhoLeaveAgain) {
     EXPECT_THAT(GetFiles(exports), SizeIs(1));
 }
 
+// A friend has brought it meanwhile.
+TEST_F(CreatureTravel, WritesIntoNoPackageThatHoldsTheCreature) {
+    ASSERT_EQ(Export(), "0");
+    const std::string path = GetPackage();
+    const std::string package = *platform::ReadWholeFile(path);
+    event = [&](ZELKMachine& machine) { creature = machine.targ; };
+    ASSERT_EQ(Import(), "0");
+    game.Write(path, package);
+    EXPECT_EQ(Export(), "1");
+    EXPECT_TRUE(creature.IsValid());
+    EXPECT_EQ(platform::ReadWholeFile(path), package);
+}
+
 TEST_F(CreatureTravel, TakesNoGenomeOfAnotherWorldAfterAFailure) {
     ASSERT_EQ(Export(), "0");
     const std::string package = GetPackage();

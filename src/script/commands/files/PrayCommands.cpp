@@ -13,6 +13,7 @@
 #include "creature/CreatureExport.h"
 #include "creature/CreatureImport.h"
 #include "creature/histories/CreatureHistories.h"
+#include "platform/Files.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
 
@@ -128,6 +129,8 @@ int32_t Export(ZELKMachine& machine) {
     const std::string& name = GetWorld().GetHistories().GetHistory(moniker).name;
     creatureExport.path = MakeExportPath(moniker, name, creatureExport.isExtended);
     creatureExport.isItsOwn = machine.ownr == machine.targ;
+    // The player has put it there since the last scan. It may hold the same creature.
+    if (platform::GetFileInfo(creatureExport.path)) GetPrayManager().Refresh();
     const CreatureExport::Result result = creatureExport.Run(creature.GetHandle());
     if (result == CreatureExport::Done) GetWorld().ForgetGuest(moniker);
     GetPrayManager().Refresh();
