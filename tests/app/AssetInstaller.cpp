@@ -248,14 +248,15 @@ TEST(NeededTexts, AreThoseOfVoices) {
     EXPECT_EQ(FindLostTexts(read("Tovi", 65, 81), read("Tovi", 2, 1)), "");
 }
 
-// Everything that these files hold is there for the program, but for the names of agents.
+// Everything that these files hold is there for the program, but for the names of agents and what scripts know of
+// words.
 TEST(NeededTexts, AreThoseThatEveryGameHas) {
     for (const char* const file :
          {"least/catalogue/least", "meadow/catalogue/engine", "meadow/catalogue/meadow", "meadow/catalogue/words"}) {
         Catalogue texts;
         texts.ReadText(*platform::ReadWholeFile(GetSourcePath("games/" + std::string(file) + ".catalogue")), file);
         for (const std::string_view tag : texts.FindTags(""))
-            EXPECT_EQ(IsNeededByProgram(tag), !tag.starts_with("Agent Help ")) << tag;
+            EXPECT_EQ(IsNeededByProgram(tag), !tag.starts_with("Agent Help ") && tag != "Word Forms") << tag;
     }
 }
 
