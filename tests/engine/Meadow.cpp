@@ -257,8 +257,8 @@ TEST_F(Meadow, CallsThingsAsThePlayerDoes) {
     const struct {
         std::string said, name, verb, noun;
     } sentences[] = {
-        {"Glocke!", "glocke", "0", "0"},     {"Komm!", "glocke", "4", "9"},
-        {"knopf", "knopf", "4", "9"},        {"Schubs die Glocke, bitte.", "knopf", "1", "9"},
+        {"Glocke!", "glocke", "0", "0"},     {"Komm!", "glocke", "4", "0"},
+        {"knopf", "knopf", "4", "0"},        {"Schubs die Glocke, bitte.", "knopf", "1", "9"},
         {"Iss beere", "knopf", "12", "2"},   {"Ding-Dong", "dingdong", "12", "2"},
         {"MASCHINE", "maschine", "12", "2"}, {"\xC4pfel?", "\xE4pfel", "12", "2"},
         {"...", "\xE4pfel", "12", "2"},
@@ -270,6 +270,29 @@ TEST_F(Meadow, CallsThingsAsThePlayerDoes) {
         const std::string state = "outs game \"word 109\" rtar 1 2 3 outs \" \" outv ov03 outs \" \" outv ov04";
         EXPECT_EQ(game.Run(state), name + " " + verb + " " + noun) << said;
     }
+}
+
+TEST_F(Meadow, LetsTheViewWaitForWhoeverComesToTheHand) {
+    Start();
+    NameMeadlings();
+    const auto read = [&](const std::string& value) { return std::stof(game.Run("scam null 0 " + value)); };
+    // Nothing else is chosen with the panel, and it goes nowhere by itself.
+    game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next targ game \"first\" zomb 1 mvsf 1250 600");
+    constexpr int chooseNext = 6;
+    PressButton(chooseNext);
+    while (!HasFailure() && game.Run("doif trck eq game \"first\" outv 1 endi") != "1") continue;
+    RunTicks(20);
+
+    const float middle = read("outv cmrx");
+    const std::string place = std::to_string(int(middle) - 250);
+    game.Run("targ pntr mvto " + place +
+             " 500 seta va00 game \"first\" rtar 1 2 3 mesg wrt+ targ 1000 \"come\" va00 0");
+    RunTicks(3);
+    game.Run("targ game \"first\" mvsf " + place + " 600");
+    RunTicks(30);
+    EXPECT_EQ(read("outv cmrx"), middle);
+    // After a while it goes back to following it.
+    while (!HasFailure() && std::abs(read("outv cmrx") - std::stof(place)) > 50) continue;
 }
 
 TEST_F(Meadow, HasMeadlingsThatGetAwayFromWhatTheyFlee) {
