@@ -295,6 +295,14 @@ TEST_F(Meadow, LetsTheViewWaitForWhoeverComesToTheHand) {
     while (!HasFailure() && std::abs(read("outv cmrx") - std::stof(place)) > 50) continue;
 }
 
+TEST_F(Meadow, ShowsWhatComesOutOfAParcel) {
+    Start();
+    constexpr int unpack = 9;
+    game.Run("meta 0 0 300 0");
+    PressButton(unpack);
+    while (!HasFailure() && std::stoi(game.Run("outv cmrx")) < 1000) continue;
+}
+
 TEST_F(Meadow, HasMeadlingsThatGetAwayFromWhatTheyFlee) {
     Start();
     NameMeadlings();
