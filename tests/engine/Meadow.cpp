@@ -91,8 +91,18 @@ TEST_F(Meadow, SleepsWhileItIsDarkUnlessItIsHungry) {
     };
     setLight("0.9");
     while (!HasFailure() && areAsleep(feed) != "00") RunTicks(20);
+    const std::string holdsSomething = "targ game \"first\" doif held ne null outv 1 endi";
+    constexpr auto getToy = "6 2 6 2";
+    while (!HasFailure() && game.Run(holdsSomething) != "1") {
+        game.Run(
+            "rtar 2 6 1 seta va00 targ targ game \"first\" mvsf 700 700 targ va00 mvsf 730 700 "
+            "targ null urge writ game \"first\" " +
+            std::string(getToy));
+        RunTicks(40);
+    }
     setLight("0.1");
     while (!HasFailure() && areAsleep(feed) != "11") RunTicks(20);
+    EXPECT_EQ(game.Run(holdsSomething), "") << "others want to play, too";
     // Whoever is hungry talks, and its name would wake the other one: that hears nobody.
     game.Run("targ game \"second\" rnge 2");
     for (std::string answer; !HasFailure() && answer != "01"; RunTicks(20)) {
