@@ -58,6 +58,15 @@ TEST_F(Meadow, LivesWithoutFailingScripts) {
     EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("rror")));
 }
 
+// As authors do while they change it.
+TEST_F(Meadow, KeepsItsKeeperWhenThePanelIsMadeAnew) {
+    Start();
+    const std::string count = "outv totl 1 1 1 outv totl 1 1 3";
+    EXPECT_EQ(game.Run(count), "11");
+    game.Run("ject \"panel.zlk\" 7");
+    EXPECT_EQ(game.Run(count), "11");
+}
+
 TEST_F(Meadow, GoesOnWhenMeadlingsFaintAndDie) {
     Start();
     while (!HasFailure() && game.Run("outv totl 4 0 0") == "0") continue;
