@@ -159,6 +159,20 @@ TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
         while (!HasFailure() && std::abs(getLowerEdge() - ground) > 20) continue;
     }
 
+    // Panel and card grow in whole steps, unless the player has chosen a scale between them.
+    const auto waitForInterface = [&](Size size, const std::string& scale) {
+        screen.ResizeWindow(windows[0].id, size);
+        while (!HasFailure() && game.Run("outv uisc") != scale) continue;
+    };
+    waitForInterface({1600, 1000}, "2.000000");
+    waitForInterface({1590, 990}, "1.000000");
+    game.Run("uisc 1.25");
+    screen.ResizeWindow(windows[0].id, {1600, 1000});
+    waitForZoom(1.667f);
+    EXPECT_EQ(game.Run("outv uisc"), "1.250000");
+    screen.ResizeWindow(windows[0].id, {960, 272});
+    waitForZoom(0.96f);
+
     // Whoever looks from farther away keeps that, until there is no more to see.
     game.Run("wzom 0.5 -1 -1");
     RunTicks(50);
