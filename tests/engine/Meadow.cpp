@@ -254,6 +254,20 @@ TEST_F(Meadow, ChangesWithTheSeasons) {
     EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
 }
 
+TEST_F(Meadow, LaysThingsOnTheBankWhenThePondFreezes) {
+    Start();
+    game.Run("setv game \"engine_LengthOfDayInMinutes\" 1 setv game \"engine_LengthOfSeasonInDays\" 1 rgam");
+    // Nobody hatches from it, and nobody pushes it.
+    game.Run(
+        "rtar 2 7 1 seta game \"egg\" targ tick 0 mvsf 2620 790 velo 0 0 "
+        "enum 4 0 0 kill targ next enum 2 5 0 kill targ next enum 2 7 0 doif targ ne game \"egg\" kill targ endi next");
+    const std::string egg = "targ game \"egg\" ";
+    while (!HasFailure() && game.Run(egg + "doif sean eq 3 and rtyp room targ ne 8 outv 1 endi") != "1")
+        game.Run("outv wolf 0 2");
+    RunTicks(40);
+    EXPECT_LT(std::stof(game.Run(egg + "outv obst 3")), 1);
+}
+
 TEST_F(Meadow, HasMeadlingsThatLearnWordsAndDoWhatTheyAreTold) {
     // Nobody drops anything without a reason: that is the word of all lessons.
     constexpr auto drop = "7";
