@@ -342,6 +342,16 @@ TEST_F(Meadow, LetsTheViewWaitForWhoeverComesToTheHand) {
     while (!HasFailure() && std::abs(read("outv cmrx") - std::stof(place)) > 50) continue;
 }
 
+// The view lies across the seam, and nobody has hatched.
+TEST_F(Meadow, OpensTheCardForWhatIsInTheMiddleOfTheView) {
+    Start();
+    constexpr int unfoldCard = 5;
+    game.Run("enum 4 0 0 kill targ next enum 2 7 0 kill targ next meta 0 0 300 0 cmrp 110 700 0");
+    PressButton(unfoldCard);
+    while (!HasFailure() && game.Run("outv totl 1 1 4") == "0") continue;
+    EXPECT_EQ(game.Run("rtar 1 1 1 targ ov08 outv gnus outs \" \" outv spcs"), "6 5") << "the bird";
+}
+
 TEST_F(Meadow, ShowsWhatComesOutOfAParcel) {
     Start();
     constexpr int unpack = 9;
