@@ -68,8 +68,7 @@ void Command_WRLD(ZELKMachine& machine) {
 
 void Command_DELW(ZELKMachine& machine) {
     const std::string name = machine.FetchString();
-    if (!IsPlainName(name) || !World::Delete(name))
-        ShowCatalogueError("archive_error", 8, "World::Delete");
+    if (!IsPlainName(name) || !World::Delete(name)) ShowCatalogueError("archive_error", 8, "World::Delete");
 }
 
 void StringRV_PSWD(ZELKMachine& machine, std::string& password) {
