@@ -185,7 +185,7 @@ void ExportC16(benchmark::State& state) {
     CompressedBitmap bitmap;
     bitmap.ReadHeader(mapped);
     std::vector<uint32_t> buffer(bitmap.GetPixelCount());
-    Measure(state, buffer.size(), [&] { bitmap.ExportRgba(buffer.data(), nullptr); });
+    Measure(state, buffer.size(), [&] { bitmap.ExportRgba(buffer.data(), {}); });
 }
 
 void DecideOnDither(benchmark::State& state) {

@@ -46,9 +46,9 @@ std::unique_ptr<Bitmap> MakeWideImage() {
 }
 
 void Convert(benchmark::State& state, Bitmap& image, const DisplaySettings& settings = {},
-             const TintParameters* tint = nullptr) {
+             const ColourEffects& effects = {}) {
     PixelConversion conversion;
-    for (auto _ : state) benchmark::DoNotOptimize(conversion.Convert(image, settings, tint));
+    for (auto _ : state) benchmark::DoNotOptimize(conversion.Convert(image, settings, effects));
     state.SetItemsProcessed(state.iterations() * PixelCount);
 }
 
@@ -73,8 +73,7 @@ void ConvertNarrowWithFilters(benchmark::State& state) {
 BENCHMARK(ConvertNarrowWithFilters);
 
 void ConvertWideWithTint(benchmark::State& state) {
-    const TintParameters tint(200, 128, 60, 160, 100);
-    Convert(state, *MakeWideImage(), {}, &tint);
+    Convert(state, *MakeWideImage(), {}, {{200, 128, 60, 160, 100}});
 }
 BENCHMARK(ConvertWideWithTint);
 

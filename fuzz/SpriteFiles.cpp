@@ -49,7 +49,7 @@ std::vector<std::string> MakeBackgroundSeeds() {
 void Use(Bitmap& bitmap) {
     if (bitmap.GetPixelCount() > 1 << 20) return;
     std::vector<uint32_t> picture(bitmap.GetPixelCount());
-    bitmap.ExportRgba(picture.data(), nullptr);
+    bitmap.ExportRgba(picture.data(), {});
     for (int32_t y = -1; y <= bitmap.GetHeight(); y += 3) bitmap.IsTransparentAt(y % 7, y);
     Bitmap target;
     target.SetSize(bitmap.GetWidth(), bitmap.GetHeight());

@@ -139,13 +139,13 @@ void Agent::GalleryReloaded(Gallery& gallery) {
 bool Agent::SaveImageAsBitmap(int32_t pose, const std::string& fileName, int32_t part) const {
     const EntityImage* const found = FindImage(part);
     const std::shared_ptr<Bitmap> bitmap = found ? found->FindPoseBitmap(pose) : nullptr;
-    return !bitmap || bitmap->SaveAsBmp(fileName, found->GetDrawnTint());
+    return !bitmap || bitmap->SaveAsBmp(fileName, found->sprite->GetColourEffects());
 }
 
 bool Agent::SaveImageAsPng(int32_t pose, const std::string& fileName, int32_t part) const {
     const EntityImage* const found = FindImage(part);
     const std::shared_ptr<Bitmap> bitmap = found ? found->FindPoseBitmap(pose) : nullptr;
-    return !bitmap || bitmap->SaveAsPng(fileName, found->GetDrawnTint());
+    return !bitmap || bitmap->SaveAsPng(fileName, found->sprite->GetColourEffects());
 }
 
 void Agent::SetBlock(int32_t blockWidth, int32_t blockHeight, int32_t part) {

@@ -34,9 +34,9 @@ std::vector<uint16_t> Pixels(const Bitmap& bitmap) {
     return {bitmap.GetPixels(), bitmap.GetPixels() + bitmap.GetPixelCount()};
 }
 
-std::vector<uint32_t> Export(Bitmap& bitmap, const TintParameters* tint = nullptr) {
+std::vector<uint32_t> Export(Bitmap& bitmap, const ColourEffects& effects = {}) {
     std::vector<uint32_t> buffer(bitmap.GetPixelCount());
-    EXPECT_TRUE(bitmap.ExportRgba(buffer.data(), tint));
+    EXPECT_TRUE(bitmap.ExportRgba(buffer.data(), effects));
     return buffer;
 }
 
@@ -75,24 +75,24 @@ TEST(Bitmap, KnowsItsTransparentPixels) {
 }
 
 TEST(Bitmap, ExportsWithAndWithoutTint) {
-    const TintParameters tint(128, 128, 128, 128, 255);  // red and blue change places
+    const ColourEffects swapped = {{128, 128, 128, 128, 255}};  // red and blue change places
     const std::vector<uint32_t> expected = {0, 0xFFFF0000, 0xFF000400, 0, 0, 0, 0, 0, 0xFF080000, 0, 0xFF0000FF, ~0u};
     Bitmap plain;
     SetPixels(plain, 4, blob);
     MappedImage mapped(MakeCompressedImage(4, blob));
     for (Bitmap* bitmap : {&plain, static_cast<Bitmap*>(&mapped.bitmap)}) {
         EXPECT_THAT(Export(*bitmap), ElementsAreArray(expected));
-        EXPECT_EQ(Export(*bitmap, &tint)[1], MakePixel(251, 0, 0));
-        EXPECT_EQ(Export(*bitmap, &tint)[0], 0u);
+        EXPECT_EQ(Export(*bitmap, swapped)[1], MakePixel(251, 0, 0));
+        EXPECT_EQ(Export(*bitmap, swapped)[0], 0u);
     }
     Bitmap deep;
     SetPixels32(deep, 1, {0x00123456, 0x800000FF});
     EXPECT_THAT(Export(deep), ElementsAre(0x00123456, 0x800000FF));
-    EXPECT_THAT(Export(deep, &tint), ElementsAre(0, MakePixel(0, 0, 251, 0x80)));
+    EXPECT_THAT(Export(deep, swapped), ElementsAre(0, MakePixel(0, 0, 251, 0x80)));
     Bitmap empty;
     empty.SetSize(1, 1);
     uint32_t pixel;
-    EXPECT_FALSE(empty.ExportRgba(&pixel, nullptr));
+    EXPECT_FALSE(empty.ExportRgba(&pixel, {}));
 }
 
 TEST(Bitmap, SavesPictures) {

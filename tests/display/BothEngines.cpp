@@ -78,10 +78,9 @@ class BothEngines : public GPUTest {
             3, {.rotation = 30, .shadowed = true, .shadowTransparency = 128, .shadowOffsetX = -6, .shadowOffsetY = -6});
         DrawSprite(4, {.outlined = true, .outlineRadius = 1, .outlineRed = 255});
         DrawSprite(5, {.outlined = true, .outlineRadius = 9, .outlineGreen = 255});
-        const TintParameters tint(150, 100, 128, 90, 200);
-        engine.SetTint(tint);
+        engine.SetColourEffects({{150, 100, 128, 90, 200}});
         DrawSprite(6, {});
-        engine.ClearTint();
+        engine.SetColourEffects({});
         engine.SetBrightenAmount(0.4f);
         DrawSprite(7, {});
         engine.SetBrightenAmount(0);

@@ -36,7 +36,7 @@ class CreatureGalleries : public testing::Test {
             for (size_t image = 0; image < part % 3; ++image) {
                 Bitmap& bitmap = *body.GetBitmap(firstImages[part] + uint32_t(image));
                 std::vector<uint32_t> pixels(12);
-                ASSERT_TRUE(bitmap.ExportRgba(pixels.data(), nullptr));
+                ASSERT_TRUE(bitmap.ExportRgba(pixels.data(), {}));
                 EXPECT_EQ(pixels[1], ExpandOpaque565(GetPixel(part, image)));
                 EXPECT_EQ(pixels[0], 0u);
                 EXPECT_EQ(pixels[11], ExpandOpaque565(7));

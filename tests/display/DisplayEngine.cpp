@@ -99,7 +99,7 @@ TEST(IdleDisplayEngine, DoesNothingAndAnswersDefaults) {
     engine.RenderView(view, false, nullptr);
     engine.PresentFrame(&view);
     engine.DrawSpriteWithOptions({0, 0}, image, {});
-    engine.SetTint(TintParameters());
+    engine.SetColourEffects({});
     engine.BeginTransition();
     EXPECT_FALSE(engine.PlayWipeTransition());
     EXPECT_FALSE(engine.PlayShrinkTransition(1, 1));

@@ -71,8 +71,7 @@ TEST_F(DrawBatcherTest, PlacesTheCornersOfAnImage) {
 
 TEST_F(DrawBatcherTest, NumbersTheTints) {
     const auto draw = [this](int16_t red) {
-        const TintParameters tint(red, 128, 128, 100, 160);
-        batcher.SetTint(&tint);
+        batcher.SetColourEffects({{red, 128, 128, 100, 160}});
         batcher.Draw(MakeView(1), {});
         return int32_t(batcher.GetRecording().vertices.back().tint);
     };
@@ -83,7 +82,7 @@ TEST_F(DrawBatcherTest, NumbersTheTints) {
     EXPECT_EQ(GetQuadCounts().size(), 2u);
     EXPECT_EQ(batcher.GetRecording().tintBlocks[1].offsets[1], (Float4{72, 0, 0, 1}));
     EXPECT_EQ(batcher.GetRecording().tintBlocks[1].weights[1], (Float4{28, 99, 32, 95}));
-    batcher.SetTint(nullptr);
+    batcher.SetColourEffects({});
     batcher.Draw(MakeView(1), {});
     EXPECT_EQ(batcher.GetRecording().vertices.back().tint, 0);
 }

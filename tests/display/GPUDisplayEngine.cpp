@@ -89,10 +89,10 @@ TEST_F(GPUDisplayEngineTest, DrawsViewsThatFloatInFrontOfTheWorld) {
 
 TEST_F(GPUDisplayEngineTest, LeavesOutlinesUntinted) {
     const auto draw = [&] {
-        engine->SetTint(TintParameters(0, 128, 128, 128, 128));
+        engine->SetColourEffects({{0, 128, 128, 128, 128}});
         engine->DrawSpriteWithOptions({2, 2}, *MakeImage({"k"}),
                                       {.outlined = true, .outlineRadius = 2, .outlineRed = 255});
-        engine->ClearTint();
+        engine->SetColourEffects({});
     };
     EXPECT_EQ(DrawLetters({5, 5}, draw), (Rows{"rrrrr", "rrrrr", "rrkrr", "rrrrr", "rrrrr"}));
 }

@@ -32,10 +32,10 @@ class ImageTexturesTest : public testing::Test {
         if (!image.GetPixels32()) image.SetPixels32(std::make_unique<uint32_t[]>(size_t(side * side)), side, side);
         std::fill_n(image.GetPixels32(), image.GetPixelCount(), colour);
     }
-    SDL_Texture* GetTexture(Bitmap& image) { return images.Get(image, nullptr).texture; }
+    SDL_Texture* GetTexture(Bitmap& image) { return images.Get(image, {}).texture; }
     // What its texture shows; 0 without one.
     uint32_t GetShown(Bitmap& image) {
-        const auto [texture, area] = images.Get(image, nullptr);
+        const auto [texture, area] = images.Get(image, {});
         if (!texture) return 0;
         SDL_RenderTexture(renderer, texture, &area, nullptr);
         SDL_FlushRenderer(renderer);
@@ -117,10 +117,7 @@ TEST_F(ImageTexturesTest, GivesUpTexturesThatAreNotUsed) {
 TEST_F(ImageTexturesTest, KeepsEightTintsOfAnImage) {
     Bitmap image;
     Paint(image, Red, LargeSide);  // with a texture for each
-    const auto getTinted = [&](int16_t green) {
-        const TintParameters tint(128, green, 128, 128, 128);
-        return images.Get(image, &tint).texture;
-    };
+    const auto getTinted = [&](int16_t green) { return images.Get(image, {{128, green, 128, 128, 128}}).texture; };
     std::vector<SDL_Texture*> tinted;
     for (int16_t i = 0; i < 8; ++i) {
         images.SetTime(uint64_t(100 + i));

@@ -37,11 +37,11 @@ TEST(PixelConversion, TintsAndLeavesTheImageAlone) {
     PixelConversion conversion;
     EXPECT_EQ(conversion.Convert(image, {}), image.GetPixels32()) << "nothing to convert";
 
-    const TintParameters neutral(128, 128, 128, 128, 128);
-    EXPECT_EQ(conversion.Convert(image, {}, &neutral), image.GetPixels32());
+    const ColourEffects neutral = {{128, 128, 128, 128, 128}};
+    EXPECT_EQ(conversion.Convert(image, {}, neutral), image.GetPixels32());
 
-    const TintParameters swapped(128, 128, 128, 128, 255);
-    const uint32_t* const pixels = conversion.Convert(image, {}, &swapped);
+    const ColourEffects swapped = {{128, 128, 128, 128, 255}};
+    const uint32_t* const pixels = conversion.Convert(image, {}, swapped);
     ASSERT_TRUE(pixels);
     EXPECT_EQ(pixels[0], 0xFFFB0000);  // blue, a little darker
     EXPECT_EQ(pixels[1], 0u);

@@ -133,14 +133,14 @@ TEST_F(RendererSprites, DrawsOutlines) {
 
 TEST_F(RendererSprites, TintsAndBrightens) {
     const auto image = MakeImage({"rb."});
-    const TintParameters swapped(128, 128, 128, 128, 255);
+    const ColourEffects swapped = {{128, 128, 128, 128, 255}};
     const auto drawTinted = [&] {
-        engine->SetTint(swapped);
+        engine->SetColourEffects(swapped);
         engine->DrawSpriteWithOptions({0, 0}, *image, {});
-        engine->SetTint(TintParameters(128, 128, 128, 128, 128));
+        engine->SetColourEffects({{128, 128, 128, 128, 128}});
         engine->DrawSpriteWithOptions({0, 1}, *image, {});
-        engine->SetTint(swapped);
-        engine->ClearTint();
+        engine->SetColourEffects(swapped);
+        engine->SetColourEffects({});
         engine->DrawSpriteWithOptions({0, 2}, *image, {});
     };
     const std::vector<uint32_t> pixels = Draw({3, 3}, drawTinted);

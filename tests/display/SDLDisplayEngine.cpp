@@ -77,7 +77,7 @@ TEST_F(SDLDisplayEngineTest, WarnsOnceThatItHasNoShaders) {
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "User shaders are not supported by the SDL_Render fallback renderer; 'glow' and any others will draw "
               "unshaded\n");
-    EXPECT_FALSE(engine->BeginShadedGroup({}, {8, 8}, "glow", nullptr, {}, nullptr));
+    EXPECT_FALSE(engine->BeginShadedGroup({}, {8, 8}, "glow", nullptr, {}, {}));
 }
 
 TEST_F(SDLDisplayEngineTest, DoesNotWaitForTheDisplayWhileLoading) {

@@ -242,12 +242,11 @@ class ShadingEngine : public DisplayEngine {
         log += name + std::to_string(int((*parameters)[0])) + "(";
     }
     void ClearShader() override { log += ")"; }
-    void SetTint(const TintParameters&) override { log += "t"; }
-    void ClearTint() override { log += "T"; }
+    void SetColourEffects(const ColourEffects& effects) override { log += effects.ChangeNothing() ? "T" : "t"; }
     void DrawSpriteWithOptions(Point, Bitmap&, const DrawOptions&) override { log += "."; }
     bool BeginShadedGroup(Point, Size size, const std::string&, const ShaderParameters*, const ShaderBleed&,
-                          const DrawOptions* options) override {
-        if (hasGroups) log += "[" + std::to_string(size.width) + (options ? "o" : "");
+                          const DrawOptions& options) override {
+        if (hasGroups) log += "[" + std::to_string(size.width) + (options.ChangesExtent() ? "o" : "");
         return hasGroups;
     }
     void EndShadedGroup() override { log += "]"; }

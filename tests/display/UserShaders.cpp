@@ -146,8 +146,8 @@ TEST_F(UserShadersTest, DrawGroupsAsOnePicture) {
     const ShaderParameters red = {1};
     EXPECT_EQ(DrawLetters({6, 3},
                           [&] {
-                              EXPECT_TRUE(engine->BeginShadedGroup({1, 0}, {2, 2}, "paint", &red, {}, nullptr));
-                              EXPECT_FALSE(engine->BeginShadedGroup({1, 0}, {2, 2}, "paint", &red, {}, nullptr));
+                              EXPECT_TRUE(engine->BeginShadedGroup({1, 0}, {2, 2}, "paint", &red, {}, {}));
+                              EXPECT_FALSE(engine->BeginShadedGroup({1, 0}, {2, 2}, "paint", &red, {}, {}));
                               engine->DrawSpriteWithOptions({1, 0}, *image, {});
                               engine->DrawSpriteWithOptions({1, 1}, *top, {});
                               engine->EndShadedGroup();
@@ -158,7 +158,7 @@ TEST_F(UserShadersTest, DrawGroupsAsOnePicture) {
     const auto white = MakeImage({"w"});
     const DrawOptions faded = {.faded = true, .transparency = 128};
     const std::vector<uint32_t> pixels = Draw({1, 1}, [&] {
-        engine->BeginShadedGroup({0, 0}, {1, 1}, "none", nullptr, {}, &faded);
+        engine->BeginShadedGroup({0, 0}, {1, 1}, "none", nullptr, {}, faded);
         engine->DrawSpriteWithOptions({0, 0}, *image, {});
         engine->DrawSpriteWithOptions({0, 0}, *white, {});
         engine->EndShadedGroup();

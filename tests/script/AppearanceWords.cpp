@@ -49,7 +49,7 @@ TEST_F(AppearanceWords, ChangeLooks) {
     const auto getColour = [&] {
         std::vector<uint32_t> pixels(100);
         const auto& torso = *creature.GetBodyPart(BodyPart::TorsoPart);
-        EXPECT_TRUE(torso.sprite->GetCurrentBitmap()->ExportRgba(pixels.data(), nullptr));
+        EXPECT_TRUE(torso.sprite->GetCurrentBitmap()->ExportRgba(pixels.data(), {}));
         return pixels[50];
     };
     const uint32_t colour = getColour();

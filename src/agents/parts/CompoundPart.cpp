@@ -100,7 +100,7 @@ void CompoundPart::Animate() {
 
 FloatRect CompoundPart::GetArea() const {
     if (!image) return {};
-    if (image->sprite->HasDrawOptions()) {
+    if (image->GetLook().ChangesExtent()) {
         const Rect drawn = image->sprite->GetBound();
         return {float(drawn.left), float(drawn.top), float(drawn.right - 1), float(drawn.bottom - 1)};
     }
@@ -110,7 +110,7 @@ FloatRect CompoundPart::GetArea() const {
 
 Rect CompoundPart::GetImageArea() const {
     if (!image) return {};
-    if (image->sprite->HasDrawOptions()) {
+    if (image->GetLook().ChangesExtent()) {
         const Rect drawn = image->sprite->GetBound();
         return {drawn.left, drawn.top, drawn.right - 1, drawn.bottom - 1};
     }

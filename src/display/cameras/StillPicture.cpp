@@ -75,7 +75,7 @@ class Picture {
             images.push_back(layer.bitmap);
         }
         AddBytes(static_cast<const DrawOptions&>(sprite->look));
-        AddBytes(sprite->tint);
+        AddBytes(sprite->GetColourEffects());
         return true;
     }
 

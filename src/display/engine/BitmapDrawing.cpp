@@ -76,7 +76,7 @@ void DrawBitmapOntoBitmap(Bitmap& destination, Point position, Bitmap& source, u
         CopyPixels(destination, position, source, source.GetPixels32(), colours);
     } else if (dynamic_cast<CompressedBitmap*>(&source)) {
         std::vector<uint32_t> expanded(source.GetPixelCount());
-        source.ExportRgba(expanded.data(), nullptr);
+        source.ExportRgba(expanded.data(), {});
         CopyPixels(destination, position, source, expanded.data(), colours);
     } else {
         CopyPixels(destination, position, source, source.GetPixels(), colours);

@@ -21,10 +21,10 @@
 
 class Bitmap;
 class SceneView;
+struct ColourEffects;
 struct DrawOptions;
 struct LineStyle;
 struct SDL_Window;
-struct TintParameters;
 
 // A colour that multiplies the whole screen.
 struct CameraTint {
@@ -151,7 +151,7 @@ class DisplayEngine {
     // Just the image.
     virtual void DrawBitmap(Point /*position*/, Bitmap&) {}
 
-    // With the tint and the shader in effect.
+    // With the colour effects and the shader that are in effect.
     virtual void DrawSpriteWithOptions(Point /*position*/, Bitmap&, const DrawOptions&) {}
 
     // --- In effect for what is drawn next, until changed
@@ -159,8 +159,7 @@ class DisplayEngine {
     virtual void SetInterfaceView(float /*scale*/, int32_t /*width*/, int32_t /*height*/) {}
     // Every sprite is added to itself once more, this strongly. 0: not at all.
     void SetBrightenAmount(float amount) { brightenAmount = amount; }
-    virtual void SetTint(const TintParameters&) {}
-    virtual void ClearTint() {}
+    virtual void SetColourEffects(const ColourEffects&) {}
     // Without parameters they are all 0.
     virtual void SetShader(const std::string& /*name*/, const ShaderParameters*, const ShaderBleed&) {}
     virtual void ClearShader() {}
@@ -168,7 +167,7 @@ class DisplayEngine {
     virtual void EnableWorldOrigin(bool) {}
     // What is drawn up to EndShadedGroup goes through the shader as one picture. False: there is no group.
     virtual bool BeginShadedGroup(Point /*origin*/, Size, const std::string& /*name*/, const ShaderParameters*,
-                                  const ShaderBleed&, const DrawOptions*) {
+                                  const ShaderBleed&, const DrawOptions&) {
         return false;
     }
     virtual void EndShadedGroup() {}

@@ -42,6 +42,8 @@ struct DrawOptions {
 
     bool operator==(const DrawOptions&) const = default;
     int32_t GetAngle() const { return rotation % 360; }
+    // Turned, scaled, with a shadow or an outline: what is drawn is not where the plain image would be.
+    bool ChangesExtent() const { return rotation != 0 || scaled || sized || shadowed || outlined; }
     // As large as the image is drawn, before it is turned.
     Vector2 GetDrawnSize(Size image) const;
     // The size of the box around the turned image.

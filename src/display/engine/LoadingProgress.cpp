@@ -12,7 +12,7 @@ bool LoadingProgress::AddImage(Bitmap& image) {
     const int32_t height = image.GetHeight();
     if (width <= 0 || height <= 0) return false;
     auto pixels = std::make_unique<uint32_t[]>(image.GetPixelCount());
-    if (!image.ExportRgba(pixels.get(), nullptr)) return false;
+    if (!image.ExportRgba(pixels.get(), {})) return false;
 
     auto copy = std::make_unique<Bitmap>();
     copy->SetPixels32(std::move(pixels), width, height);

@@ -2,18 +2,17 @@
 
 #include "display/engine/DisplaySettings.h"
 #include "display/images/Bitmap.h"
-#include "display/images/TintManager.h"
+#include "display/images/ColourEffects.h"
 
-const uint32_t* PixelConversion::Convert(Bitmap& image, const DisplaySettings& settings, const TintParameters* tint) {
+const uint32_t* PixelConversion::Convert(Bitmap& image, const DisplaySettings& settings, const ColourEffects& effects) {
     if (image.GetWidth() <= 0 || image.GetHeight() <= 0) return nullptr;
-    if (tint && tint->neutral) tint = nullptr;
-    if (image.Is32Bit() && !tint) return image.GetPixels32();
+    if (image.Is32Bit() && effects.ChangeNothing()) return image.GetPixels32();
 
     pixels.assign(image.GetPixelCount(), 0);
-    if (image.Is32Bit()) return image.ExportRgba(pixels.data(), tint) ? pixels.data() : nullptr;
-    if (!image.ExportRgba(pixels.data(), nullptr)) return nullptr;
+    if (image.Is32Bit()) return image.ExportRgba(pixels.data(), effects) ? pixels.data() : nullptr;
+    if (!image.ExportRgba(pixels.data(), {})) return nullptr;
     ApplyFilters(image, settings);
-    if (tint) tint->TintPixels(pixels.data(), pixels.size());
+    effects.Apply(pixels.data(), pixels.size());
     return pixels.data();
 }
 

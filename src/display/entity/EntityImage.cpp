@@ -237,10 +237,6 @@ std::shared_ptr<Bitmap> EntityImage::FindPoseBitmap(int32_t pose) const {
     return image >= 0 && image < GetGalleryCount() ? sprite->gallery->GetBitmap(uint32_t(image)) : nullptr;
 }
 
-const TintParameters* EntityImage::GetDrawnTint() const {
-    return sprite->tint.neutral ? nullptr : &sprite->tint;
-}
-
 bool EntityImage::UsesWideFormat() const {
     return sprite->gallery && (sprite->gallery->flags & SpriteHasPngData) != 0;
 }

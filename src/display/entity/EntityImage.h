@@ -82,8 +82,6 @@ class EntityImage : public PersistentObject {
     virtual uint32_t GetBaseImage() const { return baseImage; }
     // Null when there is none.
     std::shared_ptr<Bitmap> FindPoseBitmap(int32_t pose) const;
-    // As it is drawn; null without one.
-    const TintParameters* GetDrawnTint() const;
     // Does the gallery keep 32-bit pixels in its file?
     bool UsesWideFormat() const;
     // Writes the gallery as it is now.

@@ -15,7 +15,7 @@ bool EntityImage::IsPixelTransparent(Point point) const {
     const Size size = {bitmap->GetWidth(), bitmap->GetHeight()};
     int64_t x = int64_t(point.x) - position.x;
     int64_t y = int64_t(point.y) - position.y;
-    if (sprite->HasDrawOptions()) {
+    if (sprite->look.ChangesExtent()) {
         const Vector2 pixel = {float(int64_t(point.x) - sprite->bound.left) + 0.5f,
                                float(int64_t(point.y) - sprite->bound.top) + 0.5f};
         const auto place = FindImagePoint(pixel, size, sprite->look);

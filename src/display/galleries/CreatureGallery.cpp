@@ -167,7 +167,7 @@ void CreatureGallery::EncodeSomeImages() {
         const auto& [source, tint] = images[imageIndex++];
         Bitmap& image = *source;
         pixels.assign(image.GetPixelCount(), 0);
-        if (!image.ExportRgba(pixels.data(), nullptr)) Fail("an image cannot be decoded");
+        if (!image.ExportRgba(pixels.data(), {})) Fail("an image cannot be decoded");
         // It is not needed any more.
         if (image.Is32Bit()) image.SetEncodedPixels({});
         if (!tint->neutral) tint->TintPixels(pixels.data(), pixels.size());

@@ -4,7 +4,7 @@
 #include <numbers>
 #include <utility>
 
-#include "display/images/TintManager.h"
+#include "display/images/ColourEffects.h"
 
 namespace {
 
@@ -32,13 +32,13 @@ void DrawBatcher::SetCanvas(const DrawCanvas& newCanvas) {
     isCanvasKnown = false;
 }
 
-void DrawBatcher::SetTint(const TintParameters* parameters) {
+void DrawBatcher::SetColourEffects(const ColourEffects& effects) {
     std::optional<Tint> wanted;
-    if (parameters && !parameters->neutral) {
-        const float rotation = parameters->rotationFactor;
-        const float swap = parameters->swapFactor;
-        wanted = {{float(parameters->redOffset), float(parameters->greenOffset), float(parameters->blueOffset),
-                   parameters->rawRotation < 128 ? 1.0f : 0.0f},
+    if (const TintParameters& parameters = effects.tint; !parameters.neutral) {
+        const float rotation = parameters.rotationFactor;
+        const float swap = parameters.swapFactor;
+        wanted = {{float(parameters.redOffset), float(parameters.greenOffset), float(parameters.blueOffset),
+                   parameters.rawRotation < 128 ? 1.0f : 0.0f},
                   {rotation, 127 - rotation, swap, 127 - swap}};
     }
     if (wanted == tint) return;

@@ -13,7 +13,7 @@
 #include "display/engine/ShaderParameters.h"
 #include "display/gpu/TextureView.h"
 
-struct TintParameters;
+struct ColourEffects;
 
 // How the pixels of a drawing are computed, by the shader of this name, and how they join those that are there.
 enum class PipelineKind : uint8_t { Sprite, PixelArt, Shrunk, CRT, Round, Stripes, Unpremultiply, User };
@@ -135,7 +135,7 @@ class DrawBatcher {
     // --- In effect for what is drawn next
     const DrawCanvas& GetCanvas() const { return canvas; }
     void SetCanvas(const DrawCanvas& newCanvas);
-    void SetTint(const TintParameters* tint);
+    void SetColourEffects(const ColourEffects& effects);
     struct UserShader {
         uint16_t number = 0;
         bool readsScene = false;

@@ -38,15 +38,14 @@ class GPUDisplayEngine : public DisplayEngine, private TransitionSteps {
     void DrawBitmap(Point position, Bitmap& image) override;
     void DrawSpriteWithOptions(Point position, Bitmap& image, const DrawOptions& options) override;
     void SetInterfaceView(float scale, int32_t width, int32_t height) override;
-    void SetTint(const TintParameters& tint) override { batcher.SetTint(&tint); }
-    void ClearTint() override { batcher.SetTint(nullptr); }
+    void SetColourEffects(const ColourEffects& effects) override { batcher.SetColourEffects(effects); }
 
     // --- Shaders that authors add
     void SetShader(const std::string& name, const ShaderParameters* parameters, const ShaderBleed& bleed) override;
     void ClearShader() override { spriteShader = {}; }
     void EnableWorldOrigin(bool isEnabled) override { isWorldOriginKnown = isEnabled; }
     bool BeginShadedGroup(Point origin, Size size, const std::string& name, const ShaderParameters* parameters,
-                          const ShaderBleed& bleed, const DrawOptions* options) override;
+                          const ShaderBleed& bleed, const DrawOptions& options) override;
     void EndShadedGroup() override;
     void SetViewShader(const std::string& name, const ShaderParameters* parameters) override;
     void SetFullscreenShaders(const std::vector<FullscreenShader>& shaders) override;

@@ -46,11 +46,11 @@ bool GPUDisplayEngine::ShaderUsesSecondTexture(const std::string& name) {
 
 bool GPUDisplayEngine::BeginShadedGroup(Point origin, Size size, const std::string& name,
                                         const ShaderParameters* parameters, const ShaderBleed& bleed,
-                                        const DrawOptions* options) {
+                                        const DrawOptions& options) {
     if (group || name.empty() || !HasDevice() || size.width <= 0 || size.height <= 0) return false;
     if (!MakeSharedPicture(groupParts, size) || !MakeSharedPicture(groupPicture, size)) return false;
     SetShader(name, parameters, bleed);
-    group = {origin, size, spriteShader, options ? *options : DrawOptions{}, batcher.GetCanvas(), isWorldOriginKnown};
+    group = {origin, size, spriteShader, options, batcher.GetCanvas(), isWorldOriginKnown};
     ClearShader();
     isWorldOriginKnown = false;
     batcher.SetCanvas(

@@ -8,12 +8,12 @@
 
 #include "common/Geometry.h"
 #include "display/engine/RenderTarget.h"
+#include "display/images/ColourEffects.h"
 #include "display/images/PixelFormats.h"
 
 class MemoryMappedFile;
 class QuillarksArchive;
 class TintManager;
-struct TintParameters;
 
 // One image of a gallery. Its pixels are either 16-bit ones, its own or lying in a mapped file, or 32-bit ones, which
 // may stay PNG data in the mapped file until somebody asks for them.
@@ -24,7 +24,7 @@ class Bitmap {
     // What the display engine keeps with an image.
     struct EngineData {
         std::unique_ptr<BitmapTexture> texture;
-        std::unique_ptr<BitmapTexture> tintedTextures;  // the first of a chain
+        std::unique_ptr<BitmapTexture> texturesWithEffects;  // the first of a chain
         // Whether the dither filter converts the image: -1 until it has decided, and again after each change.
         int32_t ditherResult = -1;
     };
@@ -72,10 +72,10 @@ class Bitmap {
     // True outside the image as well.
     virtual bool IsTransparentAt(int32_t x, int32_t y);
 
-    // The image as 32-bit pixels, tinted when a tint is given. The buffer holds width x height zeros.
-    virtual bool ExportRgba(uint32_t* buffer, const TintParameters* tint);
-    bool SaveAsBmp(const std::string& path, const TintParameters* tint = nullptr);
-    bool SaveAsPng(const std::string& path, const TintParameters* tint = nullptr);
+    // The image as 32-bit pixels, with the effects. The buffer holds width x height zeros.
+    virtual bool ExportRgba(uint32_t* buffer, const ColourEffects& effects);
+    bool SaveAsBmp(const std::string& path, const ColourEffects& effects = {});
+    bool SaveAsPng(const std::string& path, const ColourEffects& effects = {});
 
     std::string name;         // of the gallery's file
     uint32_t dataOffset = 0;  // of the image's data in its file

@@ -5,22 +5,22 @@
 #include <vector>
 
 #include "display/images/Bitmap.h"
+#include "display/images/ColourEffects.h"
 #include "display/images/PngCodec.h"
-#include "display/images/TintManager.h"
 #include "platform/Files.h"
 
-bool Bitmap::ExportRgba(uint32_t* buffer, const TintParameters* tint) {
+bool Bitmap::ExportRgba(uint32_t* buffer, const ColourEffects& effects) {
     const size_t count = GetPixelCount();
     if (Is32Bit()) {
         const uint32_t* const decoded = GetPixels32();
         if (!decoded) return false;
         std::copy_n(decoded, count, buffer);
-        if (tint) std::replace_if(buffer, buffer + count, IsTransparent, 0);
+        if (!effects.ChangeNothing()) std::replace_if(buffer, buffer + count, IsTransparent, 0);
     } else {
         if (!pixels) return false;
         ExpandPixels565(pixels, count, buffer);
     }
-    if (tint) tint->TintPixels(buffer, count);
+    effects.Apply(buffer, count);
     return true;
 }
 
@@ -28,10 +28,10 @@ bool Bitmap::CanBePicture() const {
     return width > 0 && width <= maxPictureSide && height > 0 && height <= maxPictureSide;
 }
 
-bool Bitmap::SaveAsBmp(const std::string& path, const TintParameters* tint) {
+bool Bitmap::SaveAsBmp(const std::string& path, const ColourEffects& effects) {
     if (!CanBePicture()) return false;
     std::vector<uint32_t> picture(GetPixelCount());
-    if (!ExportRgba(picture.data(), tint)) return false;
+    if (!ExportRgba(picture.data(), effects)) return false;
 
     constexpr uint32_t headerSize = 54;
     const uint32_t stride = (uint32_t(width) * 3 + 3) & ~3u;
@@ -61,8 +61,8 @@ bool Bitmap::SaveAsBmp(const std::string& path, const TintParameters* tint) {
     return platform::WriteWholeFile(path, file, platform::Flush::Later);
 }
 
-bool Bitmap::SaveAsPng(const std::string& path, const TintParameters* tint) {
+bool Bitmap::SaveAsPng(const std::string& path, const ColourEffects& effects) {
     if (!CanBePicture()) return false;
     std::vector<uint32_t> picture(GetPixelCount());
-    return ExportRgba(picture.data(), tint) && WritePngFile(path, picture.data(), width, height);
+    return ExportRgba(picture.data(), effects) && WritePngFile(path, picture.data(), width, height);
 }

@@ -211,10 +211,10 @@ bool CompressedBitmap::IsTransparentAt(int32_t x, int32_t y) {
     return true;
 }
 
-bool CompressedBitmap::ExportRgba(uint32_t* buffer, const TintParameters* tint) {
+bool CompressedBitmap::ExportRgba(uint32_t* buffer, const ColourEffects& effects) {
     for (int32_t y = 0; y < height; ++y, buffer += width)
         for (RunReader run = ReadRow(y); run.Next();)
             if (run.values) ExpandOpaquePixels565(run.values, size_t(run.length), buffer + run.column);
-    if (tint) tint->TintPixels(buffer - GetPixelCount(), GetPixelCount());
+    effects.Apply(buffer - GetPixelCount(), GetPixelCount());
     return true;
 }

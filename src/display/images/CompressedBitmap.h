@@ -67,7 +67,7 @@ class CompressedBitmap : public Bitmap {
     void ConvertPixelFormat(PixelFormat from, PixelFormat to) override;
     void ApplyTint(TintManager& tint) override;
     bool IsTransparentAt(int32_t x, int32_t y) override;
-    bool ExportRgba(uint32_t* buffer, const TintParameters* tint) override;
+    bool ExportRgba(uint32_t* buffer, const ColourEffects& effects) override;
 
   protected:
     void MakePixelsOwn() override;

@@ -17,6 +17,7 @@ struct TintParameters {
 
     // Tints every pixel that is not transparent; alpha stays.
     void TintPixels(uint32_t* pixels, size_t count) const;
+    bool operator==(const TintParameters&) const = default;
 
     int32_t redOffset = 0;
     int32_t greenOffset = 0;

@@ -10,10 +10,10 @@
 #include "display/engine/FrameStatistics.h"
 #include "display/engine/RenderTarget.h"
 #include "display/images/Bitmap.h"
-#include "display/images/TintManager.h"
+#include "display/images/ColourEffects.h"
 #include "display/renderer/RendererTextures.h"
 
-// What the renderer keeps with an image, for its plain form or for one of its tints.
+// What the renderer keeps with an image, plain or with colour effects.
 class ImageTexture final : public BitmapTexture {
   public:
     static constexpr int64_t NotMade = -1;
@@ -27,25 +27,20 @@ class ImageTexture final : public BitmapTexture {
     SDL_FRect area = {};
     bool isSeparate = false;
     int64_t changeCount = NotMade;  // of the image, when the texture was made
-    uint64_t tint = 0;
+    ColourEffects effects;
     uint64_t lastUse = 0;
-    std::unique_ptr<ImageTexture> next;  // of the same image, with another tint
+    std::unique_ptr<ImageTexture> next;  // of the same image, with other effects
 };
 
 namespace {
 
-constexpr int32_t maxTintsOfImage = 8;
+constexpr int32_t maxEffectsOfImage = 8;
 constexpr uint64_t evictionInterval = 1000;
 
 constexpr int32_t pageSide = 1024;
 constexpr size_t maxPages = 16;
 // With their borders, four of the largest images fill a page.
 constexpr int32_t maxSharedSide = pageSide / 2 - 2;
-
-uint64_t GetKey(const TintParameters& tint) {
-    return uint64_t(uint16_t(tint.rawRed)) | uint64_t(uint16_t(tint.rawGreen)) << 16 |
-           uint64_t(uint16_t(tint.rawBlue)) << 32 | uint64_t(tint.rawRotation) << 48 | uint64_t(tint.rawSwap) << 56;
-}
 
 // Another kind of engine may have left its own there.
 ImageTexture* FindOwn(const std::unique_ptr<BitmapTexture>& slot) {
@@ -60,15 +55,15 @@ ImageTexture& FindPlain(std::unique_ptr<BitmapTexture>& slot) {
 }
 
 // The least recently used one makes room when there are too many.
-ImageTexture& FindTinted(std::unique_ptr<BitmapTexture>& slot, uint64_t tint) {
+ImageTexture& FindWithEffects(std::unique_ptr<BitmapTexture>& slot, const ColourEffects& effects) {
     int32_t count = 0;
     ImageTexture* oldest = nullptr;
     for (ImageTexture* entry = FindOwn(slot); entry; entry = entry->next.get()) {
-        if (entry->tint == tint) return *entry;
+        if (entry->effects == effects) return *entry;
         if (!oldest || entry->lastUse < oldest->lastUse) oldest = entry;
         ++count;
     }
-    if (count == maxTintsOfImage) {
+    if (count == maxEffectsOfImage) {
         oldest->Separate();
         oldest->changeCount = ImageTexture::NotMade;
     } else {
@@ -77,7 +72,7 @@ ImageTexture& FindTinted(std::unique_ptr<BitmapTexture>& slot, uint64_t tint) {
         if (count > 0) entry->next.reset(static_cast<ImageTexture*>(slot.release()));
         slot = std::move(entry);
     }
-    oldest->tint = tint;
+    oldest->effects = effects;
     return *oldest;
 }
 
@@ -90,17 +85,17 @@ double GetMilliseconds(uint64_t nanoseconds) {
 ImageTextures::ImageTextures(RendererTextures& textures, const DisplaySettings& settings, FrameStatistics& statistics)
     : textures(textures), settings(settings), statistics(statistics) {}
 
-TextureArea ImageTextures::Get(Bitmap& image, const TintParameters* tint) {
-    ImageTexture& entry =
-        tint ? FindTinted(image.engineData.tintedTextures, GetKey(*tint)) : FindPlain(image.engineData.texture);
+TextureArea ImageTextures::Get(Bitmap& image, const ColourEffects& effects) {
+    ImageTexture& entry = effects.ChangeNothing() ? FindPlain(image.engineData.texture)
+                                                  : FindWithEffects(image.engineData.texturesWithEffects, effects);
     entry.lastUse = time;
     const bool isCurrent = entry.changeCount == image.GetChangeCount() && entry.texture && entry.texture->Get();
-    if (!isCurrent && !Make(entry, image, tint)) return {};
+    if (!isCurrent && !Make(entry, image, effects)) return {};
     entry.texture->SetLastUse(time);
     return {entry.texture->Get(), entry.area};
 }
 
-bool ImageTextures::Make(ImageTexture& entry, Bitmap& image, const TintParameters* tint) {
+bool ImageTextures::Make(ImageTexture& entry, Bitmap& image, const ColourEffects& effects) {
     const Size size = {image.GetWidth(), image.GetHeight()};
     const bool hasChanged = entry.changeCount != ImageTexture::NotMade && entry.changeCount != image.GetChangeCount();
     if (hasChanged) entry.Separate();
@@ -115,7 +110,7 @@ bool ImageTextures::Make(ImageTexture& entry, Bitmap& image, const TintParameter
     }
 
     const uint64_t start = SDL_GetTicksNS();
-    const uint32_t* const pixels = conversion.Convert(image, settings, tint);
+    const uint32_t* const pixels = conversion.Convert(image, settings, effects);
     const uint64_t converted = SDL_GetTicksNS();
     if (!pixels || !SetPixels(entry, size, pixels)) {
         entry.Separate();

@@ -17,7 +17,7 @@ class RendererTexture;
 class RendererTextures;
 struct DisplaySettings;
 struct SDL_Texture;
-struct TintParameters;
+struct ColourEffects;
 
 // Where an image lies on a texture. No texture: it cannot be drawn.
 struct TextureArea {
@@ -33,7 +33,7 @@ class ImageTextures {
   public:
     ImageTextures(RendererTextures& textures, const DisplaySettings& settings, FrameStatistics& statistics);
 
-    TextureArea Get(Bitmap& image, const TintParameters* tint);
+    TextureArea Get(Bitmap& image, const ColourEffects& effects);
 
     // In milliseconds.
     void SetTime(uint64_t now) { time = now; }
@@ -51,7 +51,7 @@ class ImageTextures {
         int32_t rowHeight = 0;
     };
 
-    bool Make(ImageTexture& entry, Bitmap& image, const TintParameters* tint);
+    bool Make(ImageTexture& entry, Bitmap& image, const ColourEffects& effects);
     // On a page; there the image gets a border that repeats its outermost pixels, or else its neighbours would shine in
     // when it is scaled.
     bool TakePlace(ImageTexture& entry, Size size);

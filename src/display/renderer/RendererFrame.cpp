@@ -159,7 +159,7 @@ void SDLDisplayEngine::DrawLoadingScreen() {
     for (const auto& image : progress.GetImages()) DrawBitmap(image->position, *image);
     if (const int32_t length = progress.GetBarLength(); length > 0) {
         Bitmap& bar = *progress.GetBar();
-        auto [texture, visible] = images.Get(bar, nullptr);
+        auto [texture, visible] = images.Get(bar, {});
         visible.w = float(length);
         const SDL_FRect place = {float(bar.position.x), float(bar.position.y), visible.w, visible.h};
         SDL_RenderTexture(renderer, texture, &visible, &place);
@@ -198,7 +198,7 @@ void SDLDisplayEngine::DrawPicture(Picture slot, const FloatRect& source, const 
 }
 
 void SDLDisplayEngine::DrawImage(Bitmap& image, const FloatRect& destination) {
-    const auto [texture, area] = images.Get(image, nullptr);
+    const auto [texture, area] = images.Get(image, {});
     const SDL_FRect place = MakeRect(destination);
     SDL_RenderTexture(renderer, texture, &area, &place);
 }

@@ -106,13 +106,13 @@ void SDLDisplayEngine::DrawPoints(const std::vector<SDL_FPoint>& points, SDL_Col
 }
 
 void SDLDisplayEngine::DrawBitmap(Point position, Bitmap& image) {
-    const auto [texture, area] = images.Get(image, nullptr);
+    const auto [texture, area] = images.Get(image, {});
     const SDL_FRect place = {float(position.x), float(position.y), area.w, area.h};
     if (texture) SDL_RenderTexture(renderer, texture, &area, &place);
 }
 
 void SDLDisplayEngine::DrawSpriteWithOptions(Point position, Bitmap& image, const DrawOptions& options) {
-    const TextureArea source = images.Get(image, tint ? &*tint : nullptr);
+    const TextureArea source = images.Get(image, colourEffects);
     const Size size = {image.GetWidth(), image.GetHeight()};
     const auto area = source.texture ? PlaceSprite(position, size, options) : std::nullopt;
     if (!area) return;

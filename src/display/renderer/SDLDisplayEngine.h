@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "display/engine/DisplayEngine.h"
-#include "display/images/TintManager.h"
+#include "display/images/ColourEffects.h"
 #include "display/renderer/ImageTextures.h"
 #include "display/renderer/RendererTextures.h"
 
@@ -33,11 +33,7 @@ class SDLDisplayEngine : public DisplayEngine, private TransitionSteps {
     void DrawBitmap(Point position, Bitmap& image) override;
     void DrawSpriteWithOptions(Point position, Bitmap& image, const DrawOptions& options) override;
     void SetInterfaceView(float scale, int32_t width, int32_t height) override;
-    void SetTint(const TintParameters& newTint) override {
-        tint.reset();
-        if (!newTint.neutral) tint = newTint;
-    }
-    void ClearTint() override { tint.reset(); }
+    void SetColourEffects(const ColourEffects& effects) override { colourEffects = effects; }
 
     // --- Shaders: there are none, which the user is told once
     void SetShader(const std::string& name, const ShaderParameters*, const ShaderBleed&) override;
@@ -121,7 +117,7 @@ class SDLDisplayEngine : public DisplayEngine, private TransitionSteps {
     SDL_Renderer* renderer = nullptr;
     RendererTextures textures{settings};
     ImageTextures images{textures, settings, statistics};
-    std::optional<TintParameters> tint;  // for the sprites that are drawn next
+    ColourEffects colourEffects;  // for the sprites that are drawn next
 
     RendererTexture snapshot;
     bool isSnapshotValid = false;  // it holds the world as the last frame shows it

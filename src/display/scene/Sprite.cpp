@@ -50,18 +50,17 @@ void Sprite::Draw() {
     DisplayEngine& engine = GetDisplayEngine();
     const std::string& shader = look.shader.name;
     if (!shader.empty() && DrawAsGroup()) return;
-    if (!tint.neutral) engine.SetTint(tint);
+    const ColourEffects effects = GetColourEffects();
+    const bool hasEffects = !effects.ChangeNothing();
+    if (hasEffects) engine.SetColourEffects(effects);
     if (!shader.empty()) engine.SetShader(shader, &GetShaderParameters(), effectiveBleed);
-    if (HasDrawOptions()) {
-        DrawLayersWithOptions();
-    } else {
-        DrawLayers();
-    }
+    DrawLayers(look);
     if (!shader.empty()) engine.ClearShader();
-    if (!tint.neutral) engine.ClearTint();
+    if (hasEffects) engine.SetColourEffects({});
 }
 
-// Several layers go through the shader as one picture, where the engine can do that.
+// Several layers go through the shader as one picture, where the engine can do that. Each layer is mirrored and fades
+// by itself; all else happens to the picture.
 bool Sprite::DrawAsGroup() {
     int32_t count = 0;
     Size size;
@@ -71,49 +70,32 @@ bool Sprite::DrawAsGroup() {
         size = {std::max(size.width, layer.bitmap->GetWidth()), std::max(size.height, layer.bitmap->GetHeight())};
     }
     DisplayEngine& engine = GetDisplayEngine();
-    // Each layer is mirrored and fades by itself.
-    DrawOptions options = look;
-    options.mirror = options.flip = options.faded = false;
-    if (count < 2 || !engine.BeginShadedGroup(position, size, look.shader.name, &GetShaderParameters(), effectiveBleed,
-                                              HasDrawOptions() ? &options : nullptr)) {
+    DrawOptions whole = look;
+    whole.mirror = whole.flip = whole.faded = false;
+    if (count < 2 ||
+        !engine.BeginShadedGroup(position, size, look.shader.name, &GetShaderParameters(), effectiveBleed, whole)) {
         return false;
     }
-    DrawLayers();
-    if (!tint.neutral) engine.SetTint(tint);
+    DrawLayers({.mirror = look.mirror, .flip = look.flip, .faded = look.faded, .transparency = look.transparency});
+    engine.SetColourEffects(GetColourEffects());
     engine.EndShadedGroup();
-    if (!tint.neutral) engine.ClearTint();
+    engine.SetColourEffects({});
     return true;
 }
 
-void Sprite::DrawLayersWithOptions() {
-    DrawOptions layerOptions = look;
-    layerOptions.faded = IsFaded();
+void Sprite::DrawLayers(const DrawOptions& options) {
+    DrawOptions layerOptions = options;
+    // One that is mirrored or flipped as a whole, and nothing more, is opaque: games were made with that in view.
+    layerOptions.faded = IsFaded() && (options.ChangesExtent() || !(options.mirror || options.flip));
     for (const Layer& layer : layers) {
         if (!layer.shown || !layer.bitmap) continue;
-        layerOptions.mirror = look.mirror && !layer.neverMirrored;
+        layerOptions.mirror = options.mirror && !layer.neverMirrored;
         GetDisplayEngine().DrawSpriteWithOptions(position, *layer.bitmap, layerOptions);
     }
-}
-
-// A sprite that is mirrored or flipped as a whole is opaque here: games were made with that in view.
-void Sprite::DrawLayers() {
-    DrawOptions layerOptions;
-    layerOptions.flip = look.flip;
-    layerOptions.faded = !look.mirror && !look.flip && IsFaded();
-    layerOptions.transparency = look.transparency;
-    for (const Layer& layer : layers) {
-        if (!layer.shown || !layer.bitmap) continue;
-        layerOptions.mirror = look.mirror && !layer.neverMirrored;
-        GetDisplayEngine().DrawSpriteWithOptions(position, *layer.bitmap, layerOptions);
-    }
-}
-
-bool Sprite::HasDrawOptions() const {
-    return look.rotation != 0 || look.scaled || look.sized || look.shadowed || look.outlined;
 }
 
 void Sprite::SetBound(const Rect& frame) {
-    if (!HasDrawOptions()) {
+    if (!look.ChangesExtent()) {
         DrawableObject::SetBound({frame.left, frame.top, Bounded(int64_t(frame.right) + 1),  //
                                   Bounded(int64_t(frame.bottom) + 1)});
         return;

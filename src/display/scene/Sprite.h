@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "display/galleries/SharedGallery.h"
-#include "display/images/TintManager.h"
+#include "display/images/ColourEffects.h"
 #include "display/scene/DrawableObject.h"
 #include "display/scene/Look.h"
 
@@ -32,10 +32,10 @@ class Sprite : public DrawableObject {
     void SetBound(const Rect& frame) override;
     // With the outline, the shadow, and what the shader draws beyond the edges.
     Rect GetBound() const override;
-    // Turned, scaled, with a shadow or an outline: the bound then counts, and not the image's own size.
-    bool HasDrawOptions() const;
     // Is it to be drawn half or wholly transparent?
     bool IsFaded() const { return look.faded && look.transparency != 0; }
+
+    ColourEffects GetColourEffects() const { return {tint}; }
 
     // The image of the lowest layer; null when there is none.
     Bitmap* GetCurrentBitmap() const { return layers[0].bitmap.get(); }
@@ -67,8 +67,7 @@ class Sprite : public DrawableObject {
     static int32_t sceneReaders;
 
     bool DrawAsGroup();
-    void DrawLayers();
-    void DrawLayersWithOptions();
+    void DrawLayers(const DrawOptions& options);
     void UpdateBleed();
     const ShaderParameters& GetShaderParameters() const;
 
