@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "app/App.h"
 #include "common/Clock.h"
 #include "common/TickRequests.h"
 

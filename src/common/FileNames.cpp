@@ -55,7 +55,12 @@ bool IsPlainName(std::string_view name) {
 }
 
 void ToLowerInPlace(std::string& text) {
-    std::transform(text.begin(), text.end(), text.begin(), ToLower);
+    for (char& character : text) character = ToLower(character);
+}
+
+std::string ToLower(std::string text) {
+    ToLowerInPlace(text);
+    return text;
 }
 
 void ReadNonBlankLine(std::istream& input, std::string& line) {

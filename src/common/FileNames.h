@@ -20,6 +20,7 @@ bool IsPlainName(std::string_view name);
 
 // Letters without accents only.
 void ToLowerInPlace(std::string& text);
+std::string ToLower(std::string text);
 
 // The next line that holds more than blanks, without its indentation and its line end; empty at the end of the stream.
 void ReadNonBlankLine(std::istream& input, std::string& line);

@@ -25,6 +25,10 @@ struct Rect {
     bool operator==(const Rect&) const = default;
 };
 
+inline bool IsEmpty(const Rect& area) {
+    return area.left >= area.right || area.top >= area.bottom;
+}
+
 // The same in fractions of a pixel: places, distances and velocities in the world.
 
 struct Vector2 {
@@ -56,6 +60,11 @@ struct FloatRect {
     float bottom = 0;
     bool operator==(const FloatRect&) const = default;
 };
+
+// The area of something of that size.
+inline FloatRect GetWhole(Size size) {
+    return {0, 0, float(size.width), float(size.height)};
+}
 
 // Edges that touch count.
 inline bool Meet(const FloatRect& a, const FloatRect& b) {

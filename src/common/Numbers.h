@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <limits>
@@ -16,6 +17,12 @@ inline int32_t TruncateToInteger(double value) {
 // To the nearest integer, halves to the even one.
 inline int32_t RoundToInteger(double value) {
     return TruncateToInteger(std::nearbyint(value));
+}
+
+// Scripts set places and sizes out of all numbers: what is reckoned from those ends at the edge of the world.
+inline int32_t BoundToInteger(int64_t value) {
+    constexpr std::numeric_limits<int32_t> limits;
+    return int32_t(std::clamp<int64_t>(value, limits.min(), limits.max()));
 }
 
 // Integer arithmetic of scripts wraps around.

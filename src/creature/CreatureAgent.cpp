@@ -6,7 +6,6 @@
 #include "agents/manager/AgentManager.h"
 #include "agents/parts/CompoundPart.h"
 #include "agents/ScriptEvents.h"
-#include "common/FileNames.h"
 #include "creature/faculties/MotorFaculty.h"
 #include "creature/faculties/SensoryFaculty.h"
 #include "persistence/PersistentObjectFactory.h"

@@ -6,7 +6,6 @@
 #include "creature/brain/Brain.h"
 #include "creature/chemistry/Biochemistry.h"
 #include "creature/Creature.h"
-#include "creature/CreatureMonitor.h"
 #include "creature/faculties/ExpressiveFaculty.h"
 #include "creature/faculties/LifeFaculty.h"
 #include "creature/faculties/MotorFaculty.h"

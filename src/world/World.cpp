@@ -14,7 +14,6 @@
 #include "network/ModuleInterface.h"
 #include "persistence/QuillarksArchive.h"
 #include "script/scriptorium/Scriptorium.h"
-#include "sound/MidiPlayer.h"
 #include "sound/SoundManager.h"
 #include "world/map/Map.h"
 

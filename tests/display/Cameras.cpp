@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "agents/ScriptEvents.h"
-#include "app/App.h"
 #include "app/input/InputQueue.h"
 #include "common/UserSettings.h"
 #include "display/cameras/RemoteCamera.h"

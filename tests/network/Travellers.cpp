@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include "app/App.h"
 #include "common/pray/PrayManager.h"
 #include "platform/Files.h"
 #include "platform/Process.h"

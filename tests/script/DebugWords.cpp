@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "agents/manager/AgentProfiler.h"
-#include "app/App.h"
 #include "app/input/InputQueue.h"
 #include "common/AuthorSettings.h"
 #include "common/Catalogue.h"

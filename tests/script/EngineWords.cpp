@@ -1,4 +1,3 @@
-#include "app/App.h"
 #include "app/input/InputQueue.h"
 #include "common/AuthorSettings.h"
 #include "common/Clock.h"

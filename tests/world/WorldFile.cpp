@@ -13,7 +13,6 @@
 #include <random>
 #include <sstream>
 
-#include "app/App.h"
 #include "common/ConfigFile.h"
 #include "creature/genome/Genome.h"
 #include "creature/genome/Moniker.h"

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "agents/ScriptEvents.h"
-#include "common/Numbers.h"
 #include "common/Random.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/Lines.h"

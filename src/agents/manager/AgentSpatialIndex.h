@@ -33,7 +33,7 @@ class AgentSpatialIndex {
     // How far an agent in a cell may reach from its centre. Larger ones are in no cell.
     static constexpr float LongestReach = 256;
 
-    // OZM_SIM_INDEX=0 switches it off, and all searches walk all agents. Ask before anything else here.
+    // OZM_SIM_INDEX=0 switches it off, and all searches walk all agents.
     bool IsEnabled() const { return enabled; }
     static uint64_t GetSerial(const Agent& agent) { return agent.indexEntry.serial; }
 

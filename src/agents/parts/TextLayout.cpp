@@ -1,17 +1,11 @@
 #include "agents/parts/TextLayout.h"
 
 #include <algorithm>
-#include <limits>
+#include "common/Numbers.h"
 
 namespace {
 
 constexpr char lineBreak = '\n';
-
-// Scripts may set margins and spacings out of all numbers.
-int32_t Bounded(int64_t place) {
-    constexpr std::numeric_limits<int32_t> limits;
-    return int32_t(std::clamp<int64_t>(place, limits.min(), limits.max()));
-}
 
 // A space before one of these marks belongs to the word before it.
 bool IsBreakable(std::string_view text, size_t space) {
@@ -44,7 +38,7 @@ void TextLayout::LayOut(std::string_view text, const GlyphSizes& glyphs, const T
     int64_t lineWidth = 0;
     size_t lineStart = 0;
     int32_t firstLine = 0;
-    const auto addLine = [&](size_t end) { lines.push_back({int32_t(lineStart), int32_t(end), Bounded(y)}); };
+    const auto addLine = [&](size_t end) { lines.push_back({int32_t(lineStart), int32_t(end), BoundToInteger(y)}); };
     const auto addPage = [&] {
         const auto endLine = int32_t(lines.size());
         pages.push_back({firstLine, endLine});
@@ -80,7 +74,7 @@ void TextLayout::CountPagesFromEnd(int64_t lineStep, int64_t top, int64_t lastY)
     int64_t y = lastY;
     auto endLine = int32_t(lines.size());
     for (int32_t line = endLine - 1; line >= 0; --line) {
-        lines[size_t(line)].y = Bounded(y);
+        lines[size_t(line)].y = BoundToInteger(y);
         y -= lineStep;
         if (y >= top) continue;
         pages.push_back({line, endLine});

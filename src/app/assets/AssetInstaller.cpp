@@ -49,12 +49,6 @@ void TakeUpChanges() {
 
 // --- Files ---
 
-std::string GetLowerExtension(const std::string& path) {
-    std::string extension = FileExtension(path);
-    ToLowerInPlace(extension);
-    return extension;
-}
-
 // Beside a picture lies a small file that tells how it is cut.
 std::string MakeHeaderName(const std::string& picture) {
     return StripExtension(picture) + ".hed";
@@ -119,7 +113,7 @@ bool HoldsImages(int32_t directoryKind) {
 
 // In the pixel format of the display engine: the gallery that loads the file would change it to that anyway.
 PrayChunkPtr ConvertImages(PrayChunkPtr bytes, const std::string& target) {
-    const std::string extension = GetLowerExtension(target);
+    const std::string extension = ToLower(FileExtension(target));
     uint32_t flags = 0;
     if ((extension != "s16" && extension != "c16" && extension != "blk") || bytes->size() < sizeof flags) return bytes;
     std::memcpy(&flags, bytes->data(), sizeof flags);
@@ -133,7 +127,7 @@ PrayChunkPtr ConvertImages(PrayChunkPtr bytes, const std::string& target) {
 // The gallery whose images are those of the file.
 Gallery* FindLiveGallery(const std::string& target, int32_t directoryKind) {
     const std::string wanted = NormaliseImagePath(target, true);
-    const bool isPicture = GetLowerExtension(target) == "bmp";
+    const bool isPicture = ToLower(FileExtension(target)) == "bmp";
     for (const auto& [key, gallery] : GetSharedGalleries()) {
         if (NormaliseImagePath(gallery->name, true) != wanted) continue;
         const bool isBackground = gallery->kind == Gallery::BackgroundTiles;
@@ -175,8 +169,8 @@ bool ReloadGallery(Gallery& gallery) {
 
 bool MayReplace(const std::string& name, const std::string& present) {
     // The game has the image in another form.
-    const std::string extension = GetLowerExtension(name);
-    const std::string presentExtension = GetLowerExtension(present);
+    const std::string extension = ToLower(FileExtension(name));
+    const std::string presentExtension = ToLower(FileExtension(present));
     if (!extension.empty() && !presentExtension.empty() && extension != presentExtension) return false;
     int32_t isWanted = 1;
     UserConfig().GetInteger("ReplaceUpdatedAssets", isWanted);
@@ -209,7 +203,7 @@ class Installation {
         const PrayChunkPtr bytes = GetPrayManager().GetChunk(name, package);
         files.push_back({target, HoldsImages(directoryKind) ? ConvertImages(bytes, target) : bytes});
         isCurrent = HasContent(present, *files.front().bytes);
-        if (directoryKind == ImagesDirectory && GetLowerExtension(name) == "bmp") AddHeader(name, package);
+        if (directoryKind == ImagesDirectory && ToLower(FileExtension(name)) == "bmp") AddHeader(name, package);
     }
 
     bool Run() {

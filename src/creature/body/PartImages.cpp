@@ -2,13 +2,11 @@
 #include <set>
 
 #include "common/ErrorReport.h"
-#include "common/FileNames.h"
 #include "common/FlightRecorder.h"
 #include "creature/body/SkeletalCreature.h"
 #include "creature/faculties/LifeFaculty.h"
 #include "creature/genome/Genome.h"
 #include "display/galleries/SharedGallery.h"
-#include "display/galleries/TintedGalleryCache.h"
 #include "world/World.h"
 
 // The images of a body come from seventeen files. They are put together into one gallery, a step at each tick.

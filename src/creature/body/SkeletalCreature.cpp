@@ -10,7 +10,6 @@
 #include "creature/chemistry/Loci.h"
 #include "creature/faculties/LifeFaculty.h"
 #include "creature/genome/Genome.h"
-#include "display/cameras/MainCamera.h"
 #include "display/scene/Sprite.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "world/World.h"

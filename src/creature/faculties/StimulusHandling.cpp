@@ -4,7 +4,6 @@
 #include "agents/manager/AgentManager.h"
 #include "creature/AgentCategories.h"
 #include "creature/brain/Brain.h"
-#include "creature/brain/Lobe.h"
 #include "creature/chemistry/Biochemistry.h"
 #include "creature/CreatureFacultyInterface.h"
 #include "creature/CreatureMonitor.h"

@@ -7,7 +7,6 @@
 #include "common/Random.h"
 #include "creature/brain/Brain.h"
 #include "creature/Creature.h"
-#include "creature/faculties/LifeFaculty.h"
 #include "creature/faculties/MotorFaculty.h"
 #include "creature/faculties/SensoryFaculty.h"
 #include "creature/language/LinguisticFaculty.h"

@@ -6,7 +6,6 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "common/Dialect.h"
-#include "common/ErrorReport.h"
 #include "display/cameras/CameraSprite.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/RemoteCamera.h"

@@ -15,10 +15,6 @@ using Picture = TransitionSteps::Picture;
 
 namespace {
 
-FloatRect GetWhole(Size size) {
-    return {0, 0, float(size.width), float(size.height)};
-}
-
 bool HasArea(const FloatRect& rect) {
     return rect.left < rect.right && rect.top < rect.bottom;
 }

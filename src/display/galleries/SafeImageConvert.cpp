@@ -23,14 +23,8 @@ namespace {
 
 constexpr int maxAttempts = 3;
 
-std::string GetLowerExtension(const std::string& path) {
-    std::string extension = FileExtension(path);
-    ToLowerInPlace(extension);
-    return extension;
-}
-
 bool NeedsConversion(const std::string& path, PixelFormat wanted) {
-    const std::string extension = GetLowerExtension(path);
+    const std::string extension = ToLower(FileExtension(path));
     if (extension != "s16" && extension != "c16" && extension != "blk") return false;
     platform::FileHandle file;
     uint32_t flags = 0;
@@ -124,7 +118,7 @@ bool SafeImageConvert(const std::string& path) {
     try {
         MemoryMappedFile file;
         file.OpenPrivate(path);
-        Convert(file, GetLowerExtension(path) == "blk", wanted);
+        Convert(file, ToLower(FileExtension(path)) == "blk", wanted);
         if (Replace(path, {reinterpret_cast<const char*>(file.GetData()), file.GetSize()})) {
             failed.erase(path);
             return true;

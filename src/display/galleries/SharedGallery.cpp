@@ -29,11 +29,6 @@ Registries& GetRegistries() {
     return registries;
 }
 
-std::string ToLower(std::string text) {
-    ToLowerInPlace(text);
-    return text;
-}
-
 constexpr char errorSource[] = "SharedGallery::DoCreateGallery";
 
 // The best form of the file that is there.

@@ -28,10 +28,6 @@ class GPURenderTarget final : public RenderTarget {
     GPUTexture texture;
 };
 
-bool IsEmpty(const Rect& area) {
-    return area.left >= area.right || area.top >= area.bottom;
-}
-
 }  // namespace
 
 bool GPUDisplayEngine::CreateDevice() {

@@ -12,14 +12,6 @@
 #include "display/gpu/GPUDisplayEngine.h"
 #include "display/images/Bitmap.h"
 
-namespace {
-
-FloatRect GetWhole(Size size) {
-    return {0, 0, float(size.width), float(size.height)};
-}
-
-}  // namespace
-
 // --- The screen ---
 
 DrawCanvas GPUDisplayEngine::GetWindowCanvas() const {

@@ -3,14 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-bool IsEmpty(const Rect& area) {
-    return area.left >= area.right || area.top >= area.bottom;
-}
-
-}  // namespace
-
 bool SceneCopy::IsCurrent(SDL_GPUTexture* target, bool forBackground) const {
     return source == target && copy.Get() && isForBackground == forBackground && (forBackground || IsEmpty(changed));
 }

@@ -14,10 +14,6 @@ class SDLRenderTarget final : public RenderTarget {
     RendererTexture texture;
 };
 
-bool IsEmpty(const Rect& area) {
-    return area.left >= area.right || area.top >= area.bottom;
-}
-
 }  // namespace
 
 SDL_Texture* SDLDisplayEngine::GetTargetTexture(RenderTarget& target) {

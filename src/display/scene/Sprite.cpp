@@ -2,20 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
+#include "common/Numbers.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
 #include "display/scene/ShaderPacks.h"
 
 namespace {
-
-// The world's edge for places beyond it.
-int32_t Bounded(int64_t place) {
-    constexpr std::numeric_limits<int32_t> limits;
-    return int32_t(std::clamp<int64_t>(place, limits.min(), limits.max()));
-}
 
 // In whole pixels. Nothing near the limit can be drawn.
 int64_t RoundUp(float size) {
@@ -96,8 +90,8 @@ void Sprite::DrawLayers(const DrawOptions& options) {
 
 void Sprite::SetBound(const Rect& frame) {
     if (!look.ChangesExtent()) {
-        DrawableObject::SetBound({frame.left, frame.top, Bounded(int64_t(frame.right) + 1),  //
-                                  Bounded(int64_t(frame.bottom) + 1)});
+        DrawableObject::SetBound({frame.left, frame.top, BoundToInteger(int64_t(frame.right) + 1),  //
+                                  BoundToInteger(int64_t(frame.bottom) + 1)});
         return;
     }
     const int64_t width = int64_t(frame.right) - frame.left;
@@ -107,7 +101,7 @@ void Sprite::SetBound(const Rect& frame) {
     int64_t centreX = (int64_t(frame.left) + frame.right) / 2;
     int64_t centreY = (int64_t(frame.top) + frame.bottom) / 2;
     if (width > 0 && height > 0) {
-        const Size image = {Bounded(width), Bounded(height)};
+        const Size image = {BoundToInteger(width), BoundToInteger(height)};
         const Vector2 box = look.GetTurnedSize(image);
         drawnWidth = RoundUp(box.x);
         drawnHeight = RoundUp(box.y);
@@ -120,8 +114,8 @@ void Sprite::SetBound(const Rect& frame) {
     }
     const int64_t left = centreX - drawnWidth / 2;
     const int64_t top = centreY - drawnHeight / 2;
-    DrawableObject::SetBound(
-        {Bounded(left), Bounded(top), Bounded(left + drawnWidth + 1), Bounded(top + drawnHeight + 1)});
+    DrawableObject::SetBound({BoundToInteger(left), BoundToInteger(top), BoundToInteger(left + drawnWidth + 1),
+                              BoundToInteger(top + drawnHeight + 1)});
 }
 
 Rect Sprite::GetBound() const {
@@ -155,8 +149,8 @@ Rect Sprite::GetBound() const {
             bottom += bleed;
         }
     }
-    return {Bounded(bound.left - left), Bounded(bound.top - top), Bounded(bound.right + right),
-            Bounded(bound.bottom + bottom)};
+    return {BoundToInteger(bound.left - left), BoundToInteger(bound.top - top), BoundToInteger(bound.right + right),
+            BoundToInteger(bound.bottom + bottom)};
 }
 
 int32_t Sprite::GetWidth() const {

@@ -1,6 +1,7 @@
 #include "script/commands/Handlers.h"
 
 #include "agents/Agent.h"
+#include "common/FileNames.h"
 #include "world/World.h"
 
 namespace {
@@ -34,6 +35,12 @@ Classifier FetchClassifier(ZELKMachine& machine) {
 Vector2 FetchVector(ZELKMachine& machine) {
     const float x = machine.FetchFloat();
     return {x, machine.FetchFloat()};
+}
+
+std::string FetchFileName(ZELKMachine& machine) {
+    std::string name = machine.FetchString();
+    SanitiseFileName(name);
+    return name;
 }
 
 void CheckPart(const Agent& agent, int32_t part) {

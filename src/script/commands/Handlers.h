@@ -1,6 +1,7 @@
 #pragma once
 
 #include <iosfwd>
+#include <string>
 
 #include "agents/AgentHandle.h"
 #include "common/Geometry.h"
@@ -66,6 +67,8 @@ HeldAgent<Agent> FetchLiveAgent(ZELKMachine& machine);
 // Family, genus and species; x and y.
 Classifier FetchClassifier(ZELKMachine& machine);
 Vector2 FetchVector(ZELKMachine& machine);
+// Scripts name files without a directory. What cannot stand in a file's name becomes something that can.
+std::string FetchFileName(ZELKMachine& machine);
 
 // A run error when the agent has no such part.
 void CheckPart(const Agent& agent, int32_t part);

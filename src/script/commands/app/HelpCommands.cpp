@@ -9,11 +9,6 @@
 // What the language tells about itself.
 namespace {
 
-std::string ToLower(std::string text) {
-    ToLowerInPlace(text);
-    return text;
-}
-
 std::vector<CommandDescription> GetDocumentedWords() {
     std::vector<CommandDescription> words = CollectDescriptions(theZELKDescription);
     std::erase_if(words, [](const CommandDescription& word) { return !word.IsDocumented(); });

@@ -21,13 +21,6 @@
 // Photographs are sprite files that scripts make of the world, for agents to show. Pictures go to the journal.
 namespace {
 
-// Scripts name files without a directory. What cannot stand in a file's name becomes something that can.
-std::string FetchFileName(ZELKMachine& machine) {
-    std::string name = machine.FetchString();
-    SanitiseFileName(name);
-    return name;
-}
-
 // Within what can be reckoned with: the world ends long before.
 int32_t FetchPlace(ZELKMachine& machine) {
     constexpr int32_t farAway = 1 << 30;

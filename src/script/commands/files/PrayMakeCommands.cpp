@@ -31,12 +31,6 @@ bool RunEmbeddedPrayBuilder(const std::string& directory, const std::string& sou
 
 namespace {
 
-std::string FetchFileName(ZELKMachine& machine) {
-    std::string name = machine.FetchString();
-    SanitiseFileName(name);
-    return name;
-}
-
 // Scripts read 0 as success here.
 int32_t IntegerRV_MAKE(ZELKMachine& machine) {
     const bool isWorldJournal = machine.FetchInteger() == 0;
