@@ -6,8 +6,8 @@
 
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
-#include "common/Clock.h"
 #include "common/ConfigFile.h"
+#include "common/GameClock.h"
 #include "creature/body/BodyPartFiles.h"
 #include "creature/body/SkeletalCreature.h"
 #include "creature/brain/Brain.h"

@@ -6,7 +6,7 @@
 
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "creature/genome/Genome.h"
 #include "creature/genome/GenomeSlots.h"
 #include "creature/histories/CreatureHistories.h"

@@ -48,9 +48,8 @@ bool Agent::HitTest(Vector2 point, bool precise) const {
     FloatRect body = {position.x, position.y, position.x + width, position.y + height};
     if (image) {
         const Look& look = image->GetLook();
-        const bool isTurned = look.GetAngle() != 0;
-        if (precise && look.pivoted && isTurned) return !image->IsPixelTransparent(pixel);
-        if (isTurned || look.scaled || look.sized || look.outlined || look.shadowed) {
+        if (precise && look.pivoted && look.GetAngle() != 0) return !image->IsPixelTransparent(pixel);
+        if (look.ChangesExtent()) {
             const Rect drawn = image->sprite->GetBound();
             body = {float(drawn.left), float(drawn.top), float(drawn.right - 1), float(drawn.bottom - 1)};
         }

@@ -2,9 +2,9 @@
 
 #include "agents/Agent.h"
 #include "common/AuthorSettings.h"
-#include "common/Clock.h"
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
+#include "common/GameClock.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "script/machine/ZELKMachine.h"

@@ -18,7 +18,7 @@
 #include "app/requests/RequestChannel.h"
 #include "app/requests/RequestManager.h"
 #include "common/AuthorSettings.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "common/TickRequests.h"
 #include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "common/TickRequests.h"
 
 bool TickPacer::Run(double elapsed) {

@@ -6,8 +6,8 @@
 #include "common/AuthorSettings.h"
 #include "common/Catalogue.h"
 #include "common/Characters.h"
-#include "common/Clock.h"
 #include "common/Format.h"
+#include "common/GameClock.h"
 #include "display/engine/DisplayEngine.h"
 
 namespace {

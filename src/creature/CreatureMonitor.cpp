@@ -9,8 +9,8 @@
 #include <ostream>
 
 #include "agents/Agent.h"
-#include "common/Clock.h"
 #include "common/Format.h"
+#include "common/GameClock.h"
 #include "script/compiler/DebugInfo.h"
 #include "script/compiler/MacroScript.h"
 #include "script/machine/ZELKMachine.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <span>
 
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "persistence/PersistentObjectFactory.h"
 #include "sound/MidiPlayer.h"
 #include "sound/music/MusicFile.h"

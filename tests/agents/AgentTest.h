@@ -1,7 +1,7 @@
 #pragma once
 
 #include "agents/ScriptEvents.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "tests/script/ScriptTest.h"
 #include "tests/world/WorldTest.h"
 

@@ -70,7 +70,7 @@ TEST_F(CompoundAgents, LeaveClicksToTheirButtons) {
 
 TEST_F(CompoundAgents, CombineMirrorsAndEffects) {
     AddPart(house, 2, {}, 1);
-    house.GetPart(2)->mirrored = true;
+    house.GetPart(2)->mirroredInAgent = true;
     house.SetMirrored(true);
     EXPECT_TRUE(house.GetPart(0)->image->sprite->look.mirror);
     EXPECT_FALSE(house.GetPart(2)->image->sprite->look.mirror);
@@ -98,7 +98,7 @@ TEST_F(CompoundAgents, GiveNewPartsTheirLooks) {
 TEST_F(CompoundAgents, ComeBackFromAnArchive) {
     AddPart(house, 1, {1, 2}, 3);
     AddPart(house, 3, {4, 5}, 6);
-    house.GetPart(3)->flipped = true;
+    house.GetPart(3)->flippedInAgent = true;
     const AgentHandle copy = Copy(house);
     ASSERT_TRUE(copy.IsCompoundAgent());
     const auto& read = copy.AsCompoundAgent<CompoundAgent>();

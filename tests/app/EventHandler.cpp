@@ -7,7 +7,7 @@
 
 #include "app/App.h"
 #include "app/input/InputQueue.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "common/TickRequests.h"
 #include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"

@@ -6,7 +6,7 @@
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
 #include "common/AuthorSettings.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "network/ModuleInterface.h"
 #include "tests/world/WorldTest.h"
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "app/App.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "common/TickRequests.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "common/AuthorSettings.h"
 #include "common/Catalogue.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "display/engine/DisplayEngine.h"
 #include "tests/app/OwnSettings.h"
 

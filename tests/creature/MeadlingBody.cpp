@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "creature/body/SkeletalCreature.h"
 #include "creature/faculties/MotorFaculty.h"
 #include "platform/Process.h"

@@ -1,4 +1,4 @@
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "tests/script/ScriptTest.h"
 #include "world/World.h"
 

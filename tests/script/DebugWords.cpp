@@ -4,7 +4,7 @@
 #include "app/input/InputQueue.h"
 #include "common/AuthorSettings.h"
 #include "common/Catalogue.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "creature/Creature.h"
 #include "tests/agents/AgentTest.h"
 

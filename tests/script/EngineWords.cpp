@@ -1,6 +1,6 @@
 #include "app/input/InputQueue.h"
 #include "common/AuthorSettings.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "common/UserSettings.h"
 #include "display/images/SpriteFileReader.h"
 #include "tests/display/SpriteBytes.h"

@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "app/input/EventHandler.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "sound/SoundRecovery.h"
 #include "tests/sound/SoundTest.h"
 

@@ -93,8 +93,8 @@ bool CompoundAgent::AddPart(int32_t number, std::unique_ptr<CompoundPart> part) 
         image.SetCameraShy(TestAttributes(CameraShy) != 0);
         image.SetFloating(drawingLayer, this);
     });
-    if (mirrored) added.SetMirrored(!added.mirrored);
-    if (flipped) added.SetFlipped(!added.flipped);
+    if (mirrored) added.DrawMirrored(!added.mirroredInAgent);
+    if (flipped) added.DrawFlipped(!added.flippedInAgent);
     if (number != 0 && !IsShown()) added.Hide();
     return true;
 }
@@ -230,13 +230,13 @@ void CompoundAgent::Unclone(int32_t part) {
 void CompoundAgent::SetMirrored(bool isMirrored) {
     mirrored = isMirrored;
     for (const auto& part : parts)
-        if (part) part->SetMirrored(isMirrored != part->mirrored);
+        if (part) part->DrawMirrored(isMirrored != part->mirroredInAgent);
 }
 
 void CompoundAgent::SetFlipped(bool isFlipped) {
     flipped = isFlipped;
     for (const auto& part : parts)
-        if (part) part->SetFlipped(isFlipped != part->flipped);
+        if (part) part->DrawFlipped(isFlipped != part->flippedInAgent);
 }
 
 void CompoundAgent::SetTransparencyAware(bool isAware, int32_t part) {

@@ -5,8 +5,8 @@
 
 #include "agents/manager/AgentManager.h"
 #include "common/Catalogue.h"
-#include "common/Clock.h"
 #include "common/ErrorReport.h"
+#include "common/GameClock.h"
 
 namespace {
 

@@ -39,14 +39,14 @@ bool CompoundPart::Write(QuillarksArchive& archive) const {
     archive.Write(image && (!image->galleryByName || archive.WasSubstituted(*image)));
     WriteNoOldTint(archive);
     if (archive.GetVersion() >= Since::PartMirrors) {
-        archive.Write(mirrored);
-        archive.Write(flipped);
+        archive.Write(mirroredInAgent);
+        archive.Write(flippedInAgent);
     }
     return true;
 }
 
 bool CompoundPart::NeedsExtendedFormat() const {
-    return mirrored || flipped || (image && image->NeedsExtendedFormat());
+    return mirroredInAgent || flippedInAgent || (image && image->NeedsExtendedFormat());
 }
 
 bool CompoundPart::Read(QuillarksArchive& archive) {
@@ -62,8 +62,8 @@ bool CompoundPart::Read(QuillarksArchive& archive) {
     if (archive.GetVersion() >= Since::OwnPixelsMark) archive.Get<bool>();
     if (TintManager tint; ReadOldTint(archive, tint)) Tint(&tint, false);
     if (archive.GetVersion() >= Since::PartMirrors) {
-        archive.Read(mirrored);
-        archive.Read(flipped);
+        archive.Read(mirroredInAgent);
+        archive.Read(flippedInAgent);
     }
     return true;
 }
@@ -155,10 +155,10 @@ void CompoundPart::Tint(TintManager* tint, bool currentFrameOnly) {
     TintImage(image, tint, currentFrameOnly);
 }
 
-void CompoundPart::SetMirrored(bool on) {
+void CompoundPart::DrawMirrored(bool on) {
     ChangeImages(true, [on](EntityImage& each) { each.SetMirrored(on); });
 }
 
-void CompoundPart::SetFlipped(bool on) {
+void CompoundPart::DrawFlipped(bool on) {
     ChangeImages(true, [on](EntityImage& each) { each.SetFlipped(on); });
 }

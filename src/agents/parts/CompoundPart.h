@@ -71,8 +71,8 @@ class CompoundPart : public PersistentObject {
     virtual bool ShowPose(int32_t pose);
     virtual bool SetAnimation(std::span<const uint8_t> poses);
     virtual void Tint(TintManager* tint, bool currentFrameOnly);
-    void SetMirrored(bool on);
-    void SetFlipped(bool on);
+    void DrawMirrored(bool on);
+    void DrawFlipped(bool on);
     // Is there anything that only newer archives can hold?
     virtual bool NeedsExtendedFormat() const;
 
@@ -84,9 +84,9 @@ class CompoundPart : public PersistentObject {
     Vector2 offset;                      // from the agent's position
     int32_t relativePlane = 0;           // to part 0; of part 0, the agent's own
     int32_t flags = AnyPart;
-    bool pixelHitTest = true;  // clicks on transparent pixels miss
-    bool mirrored = false;     // against its agent
-    bool flipped = false;
+    bool pixelHitTest = true;      // clicks on transparent pixels miss
+    bool mirroredInAgent = false;  // against its agent
+    bool flippedInAgent = false;
 
   protected:
     // What a part draws in front of its image; null for none.

@@ -41,10 +41,10 @@ bool UIButton::Write(QuillarksArchive& archive) const {
         // Whoever saves by a button has the pointer on it, and comes back with the pointer elsewhere.
         EntityImage& look = *image;
         const std::tuple shown(look.currentImage, look.animation, look.animationLength, look.animationPosition);
-        EndHover();
+        TakeHoverOff(look);
         CompoundPart::Write(archive);
         std::tie(look.currentImage, look.animation, look.animationLength, look.animationPosition) = shown;
-        image->UpdateImage();
+        look.UpdateImage();
     } else {
         CompoundPart::Write(archive);
     }
@@ -91,16 +91,16 @@ void UIButton::Animate() {
         poseBefore = int32_t(image->currentImage - image->poseImage);
         image->SetAnimation(hoverAnimation.data(), hoverAnimation.size());
     }
-    if (!hovering && wasHovering) EndHover();
+    if (!hovering && wasHovering) TakeHoverOff(*image);
 }
 
-void UIButton::EndHover() const {
-    const bool isEndless = std::ranges::count(hoverAnimation, EntityImage::LoopMarker) > 0 && !image->IsAnimationOver();
+void UIButton::TakeHoverOff(EntityImage& shown) const {
+    const bool isEndless = std::ranges::count(hoverAnimation, EntityImage::LoopMarker) > 0 && !shown.IsAnimationOver();
     if (!savedAnimation.empty() && savedAnimation[0] != EntityImage::LoopMarker) {
-        image->ShowPose(savedAnimation[0]);
-        image->SetAnimation(savedAnimation.data(), savedAnimation.size());
+        shown.ShowPose(savedAnimation[0]);
+        shown.SetAnimation(savedAnimation.data(), savedAnimation.size());
     } else if (isEndless) {
-        image->ShowPose(poseBefore);
+        shown.ShowPose(poseBefore);
     }
 }
 

@@ -26,9 +26,9 @@ class UIButton : public CompoundPart {
 
   private:
     bool IsUnderPointer() const;
-    // Back to the animation from before, or to the picture when there was none. Without one, an animation for the
-    // pointer that ends by itself may do so.
-    void EndHover() const;
+    // Gives the image back the animation from before, or the picture when there was none. Without one, an animation for
+    // the pointer that ends by itself may do so.
+    void TakeHoverOff(EntityImage& shown) const;
 
     int32_t messageId = 0;
     bool pixelHitOnly = false;  // else all of its rectangle counts

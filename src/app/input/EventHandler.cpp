@@ -12,7 +12,7 @@
 #include "app/input/InputQueue.h"
 #include "app/input/KeyCodes.h"
 #include "app/input/KeyState.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "common/Numbers.h"
 #include "common/TickRequests.h"
 #include "common/UserSettings.h"

@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "agents/manager/AgentManager.h"
-#include "common/Clock.h"
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
+#include "common/GameClock.h"
 #include "creature/body/SkeletalCreature.h"
 #include "creature/faculties/LifeFaculty.h"
 #include "creature/genome/Genome.h"

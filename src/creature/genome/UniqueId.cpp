@@ -6,8 +6,8 @@
 
 #include "agents/manager/AgentManager.h"
 #include "app/input/InputQueue.h"
-#include "common/Clock.h"
 #include "common/ErrorReport.h"
+#include "common/GameClock.h"
 #include "common/Md5.h"
 #include "common/Random.h"
 #include "platform/SystemInfo.h"

@@ -7,7 +7,7 @@
 
 #include "agents/kinds/PointerAgent.h"
 #include "agents/manager/AgentManager.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "common/Numbers.h"
 #include "creature/Creature.h"
 #include "display/cameras/Camera.h"

@@ -189,24 +189,24 @@ void Command_PAT_MIRA(ZELKMachine& machine) {
     const bool on = machine.FetchInteger() != 0;
     const auto target = GetTarget(machine);
     CompoundPart& part = GetPart(target.GetHandle(), number);
-    part.mirrored = on;
-    part.SetMirrored(target->mirrored != on);
+    part.mirroredInAgent = on;
+    part.DrawMirrored(target->mirrored != on);
 }
 int32_t IntegerRV_PAT_MIRA(ZELKMachine& machine) {
     const int32_t number = machine.FetchInteger();
-    return GetPart(GetTarget(machine).GetHandle(), number).mirrored;
+    return GetPart(GetTarget(machine).GetHandle(), number).mirroredInAgent;
 }
 void Command_PAT_FLIP(ZELKMachine& machine) {
     const int32_t number = machine.FetchInteger();
     const bool on = machine.FetchInteger() != 0;
     const auto target = GetTarget(machine);
     CompoundPart& part = GetPart(target.GetHandle(), number);
-    part.flipped = on;
-    part.SetFlipped(target->flipped != on);
+    part.flippedInAgent = on;
+    part.DrawFlipped(target->flipped != on);
 }
 int32_t IntegerRV_PAT_FLIP(ZELKMachine& machine) {
     const int32_t number = machine.FetchInteger();
-    return GetPart(GetTarget(machine).GetHandle(), number).flipped;
+    return GetPart(GetTarget(machine).GetHandle(), number).flippedInAgent;
 }
 
 // --- Which part others act on ---

@@ -5,7 +5,7 @@
 #include "agents/manager/AgentManager.h"
 #include "agents/manager/AgentProfiler.h"
 #include "app/input/InputQueue.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "script/commands/Handlers.h"

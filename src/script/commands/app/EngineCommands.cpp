@@ -2,7 +2,7 @@
 
 #include "app/App.h"
 #include "common/AuthorSettings.h"
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "common/TickRequests.h"
 #include "common/UserSettings.h"
 #include "display/engine/DisplayEngine.h"

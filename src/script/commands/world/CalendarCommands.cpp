@@ -1,4 +1,4 @@
-#include "common/Clock.h"
+#include "common/GameClock.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
 

@@ -5,7 +5,7 @@
 
 // The ticks of the program and their speed. The world counts its own time (World::worldTick), and stands still by
 // itself while it is paused.
-struct Clock {
+struct GameClock {
     // In milliseconds, at the present speed.
     double GetTickPeriod() const { return double(myBaseTickInterval) * myWorldTickInterval / 50; }
     // How long the last ticks took on average, as a share of the period.
@@ -25,4 +25,4 @@ struct Clock {
     int32_t myTickDurationPosition = 0;
 };
 
-inline Clock theClock;
+inline GameClock theClock;

@@ -1,8 +1,8 @@
-#include "common/Clock.h"
+#include "common/GameClock.h"
 
 #include <numeric>
 
-float Clock::GetPace() const {
+float GameClock::GetPace() const {
     const auto sum = std::accumulate(myTickDurations.begin(), myTickDurations.end(), uint32_t(0));
     return float(sum) / 10 / float(GetTickPeriod());
 }
