@@ -70,7 +70,7 @@ std::vector<std::string> MakeSeeds() {
 void Use(CompoundPart& part) {
     part.FollowAgent({5, 6});
     part.FollowPlane(7);
-    part.SetMirrored(true);
+    part.DrawMirrored(true);
     part.Animate();
     if (auto* const graph = dynamic_cast<UIGraph*>(&part))
         for (int32_t i = 0; i < 3; ++i) graph->AddValue(int32_t(graph->GetLines().size()) - 1, float(i));
