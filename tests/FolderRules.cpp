@@ -21,6 +21,7 @@ const std::map<std::string, std::vector<std::string>> rules = {
     {"persistence", {"common", "platform"}},
     {"sound", {"common", "persistence", "platform"}},
     {"network/client", {"platform"}},
+    {"world", {"agents", "common", "creature", "display", "network", "persistence", "platform", "script", "sound"}},
     {"world/map", {"common", "persistence"}},
     {"script/compiler", {"common", "persistence", "script/language"}},
     {"creature/brain", {"common", "creature", "persistence"}},

@@ -33,8 +33,6 @@ class App {
 
     // In place of the present one. False when its backup failed as well: there is no world then to go on with.
     bool DoLoadWorld(const std::string& name);
-    // theAuthorSettings, as far as the world's game variables have them.
-    void ReadEngineGameVariables();
 
     // The bar on the screen while a world is read or written; none for the world of the start. The group says where the
     // catalogue tells how it looks.
@@ -70,11 +68,6 @@ class App {
     // Does the world allow the keys for authors?
     bool DebugKeysEnabled() const;
     bool IsDebugShiftHeld() const;
-    // Where creatures arrive over the network, and where they wait to leave. Made for whoever uses it.
-    std::string GetWarpInDirectory() const;
-    // That of any user.
-    static bool IsWarpInDirectory(const std::string& path);
-    std::string GetWarpOutDirectory() const;
 
     // --- The state of the run ---
 

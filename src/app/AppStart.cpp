@@ -16,6 +16,7 @@
 #include "display/galleries/SharedGallery.h"
 #include "network/ModuleInterface.h"
 #include "network/ModuleRegistry.h"
+#include "network/WarpDirectories.h"
 #include "persistence/FilePath.h"
 #include "platform/Dialogs.h"
 #include "platform/Files.h"
@@ -71,7 +72,6 @@ bool App::Init() {
 
     Log("Loading Startup world");
     if (!DoLoadWorld("Startup")) return false;
-    ReadEngineGameVariables();
     theWorld->ApplyWorldSettings();
     Log("Setting up sound");
     SetUpSound();
@@ -131,7 +131,7 @@ void App::SetUpPrayDirectories() {
     if (!ofUser.empty()) directories.push_back(ofUser);
     GetPrayManager().preferredDirectory = ofUser;
     addAll(ExportedQuillarksDirectory);
-    GetPrayManager().strangersDirectory = theNetwork ? GetApp().GetWarpInDirectory() : "";
+    GetPrayManager().strangersDirectory = theNetwork ? GetWarpInDirectory() : "";
     if (theNetwork) directories.push_back(GetPrayManager().strangersDirectory);
 }
 

@@ -35,6 +35,7 @@
 #include "platform/TextEncoding.h"
 #include "world/GameVariables.h"
 #include "world/World.h"
+#include "world/WorldHooks.h"
 
 namespace {
 
@@ -85,6 +86,12 @@ void ConnectModules() {
     display.viewResized = [] { theTickRequests.myViewResized = true; };
     display.redrawView = [] { GetMainCamera().RequestRedraw(); };
     display.loadImages = LoadImages;
+    WorldHooks& world = GetWorldHooks();
+    world.startReadingProgress = [] { GetApp().StartProgressIndicator(App::ReadingProgress); };
+    world.startWritingProgress = [] { GetApp().StartProgressIndicator(App::WritingProgress); };
+    world.advanceProgress = [](uint32_t steps) { GetApp().AdvanceProgress(steps); };
+    world.endProgress = [] { GetApp().EndProgress(); };
+    world.refreshTexts = [] { GetApp().RefreshCatalogue(); };
     theInputQueue.SetMouseWarp(WarpMouse);
 }
 

@@ -1,7 +1,6 @@
 #include <utility>
 
 #include "app/App.h"
-#include "common/AuthorSettings.h"
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
@@ -77,27 +76,4 @@ bool App::DoLoadWorld(const std::string& name) {
     ShowErrorMessage("Failed to load world '" + name + "' - both main and backup loads failed." + problems, source);
     theTickRequests.myTerminationSignalled = true;
     return false;
-}
-
-void App::ReadEngineGameVariables() {
-    // What has another kind than expected is left alone.
-    const auto getIfInteger = [](const char* name) {
-        ZELKVar& variable = theWorld->gameVariables.Get(name);
-        return variable.IsInteger() ? &variable : nullptr;
-    };
-    const auto isOn = [](const char* name) { return theWorld->gameVariables.GetInteger(name) != 0; };
-    const auto readDistance = [](const char* name, float& distance) {
-        const ZELKVar& variable = theWorld->gameVariables.Get(name);
-        if (variable.IsFloat()) distance = variable.GetFloat();
-    };
-
-    if (const ZELKVar* const plane = getIfInteger("engine_plane_for_lines"))
-        theAuthorSettings.myPlaneForLines = plane->GetInteger() != 0 ? plane->GetInteger() : 9998;
-    theAuthorSettings.myPlayAllSoundsAtMaximumLevel = isOn("engine_playAllSoundsAtMaximumLevel");
-    theAuthorSettings.mySkeletonUpdateDoubleSpeed = isOn("engine_SkeletonUpdateDoubleSpeed");
-    theAuthorSettings.myUseMidiMusicSystem = isOn("engine_usemidimusicsystem");
-    if (const ZELKVar* const status = getIfInteger("engine_creature_pickup_status"))
-        theAuthorSettings.myCreaturePickupStatus = status->GetInteger();
-    readDistance("engine_distance_before_port_line_warns", theAuthorSettings.myPortLineWarnDistance);
-    readDistance("engine_distance_before_port_line_snaps", theAuthorSettings.myPortLineSnapDistance);
 }

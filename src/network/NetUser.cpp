@@ -1,6 +1,7 @@
 #include "app/App.h"
 #include "common/pray/PrayManager.h"
 #include "network/NetworkImplementation.h"
+#include "network/WarpDirectories.h"
 #include "platform/Files.h"
 #include "platform/LateWrites.h"
 #include "platform/SecretStore.h"
@@ -47,7 +48,7 @@ void NetworkImplementation::SavePassword(const std::string& nickname, const std:
 }
 
 void NetworkImplementation::UseDirectoriesOfUser() {
-    SetWarpDirectories(GetApp().GetWarpOutDirectory(), GetApp().GetWarpInDirectory());
+    SetWarpDirectories(GetWarpOutDirectory(), GetWarpInDirectory());
     App::SetUpPrayDirectories();
 }
 

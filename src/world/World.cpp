@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "agents/manager/AgentManager.h"
+#include "common/AuthorSettings.h"
 #include "common/Catalogue.h"
 #include "common/ConfigFile.h"
 #include "common/Numbers.h"
@@ -16,8 +17,14 @@
 #include "script/scriptorium/Scriptorium.h"
 #include "sound/SoundManager.h"
 #include "world/map/Map.h"
+#include "world/WorldHooks.h"
 
 static constexpr char fairnessVariable[] = "engine_metabolic_fairness";
+
+WorldHooks& GetWorldHooks() {
+    static WorldHooks hooks;
+    return hooks;
+}
 
 World::World()
     : scriptorium(std::make_unique<Scriptorium>()),
@@ -96,7 +103,31 @@ void World::AddDefaultRooms() {
     map->SetGridCellSize(200);
 }
 
+// What has another kind than expected is left alone.
+static void ReadAuthorSettings(GameVariables& variables) {
+    const auto getIfInteger = [&](const char* name) {
+        ZELKVar& variable = variables.Get(name);
+        return variable.IsInteger() ? &variable : nullptr;
+    };
+    const auto isOn = [&](const char* name) { return variables.GetInteger(name) != 0; };
+    const auto readDistance = [&](const char* name, float& distance) {
+        const ZELKVar& variable = variables.Get(name);
+        if (variable.IsFloat()) distance = variable.GetFloat();
+    };
+
+    if (const ZELKVar* const plane = getIfInteger("engine_plane_for_lines"))
+        theAuthorSettings.myPlaneForLines = plane->GetInteger() != 0 ? plane->GetInteger() : 9998;
+    theAuthorSettings.myPlayAllSoundsAtMaximumLevel = isOn("engine_playAllSoundsAtMaximumLevel");
+    theAuthorSettings.mySkeletonUpdateDoubleSpeed = isOn("engine_SkeletonUpdateDoubleSpeed");
+    theAuthorSettings.myUseMidiMusicSystem = isOn("engine_usemidimusicsystem");
+    if (const ZELKVar* const status = getIfInteger("engine_creature_pickup_status"))
+        theAuthorSettings.myCreaturePickupStatus = status->GetInteger();
+    readDistance("engine_distance_before_port_line_warns", theAuthorSettings.myPortLineWarnDistance);
+    readDistance("engine_distance_before_port_line_snaps", theAuthorSettings.myPortLineSnapDistance);
+}
+
 void World::ApplyWorldSettings() {
+    ReadAuthorSettings(gameVariables);
     const int32_t minutes = gameVariables.GetInteger("engine_LengthOfDayInMinutes");
     const int32_t days = gameVariables.GetInteger("engine_LengthOfSeasonInDays");
     const int32_t seasons = gameVariables.GetInteger("engine_NumberOfSeasons");

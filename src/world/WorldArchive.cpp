@@ -2,7 +2,6 @@
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
 #include "common/Dialect.h"
 #include "common/ErrorReport.h"
 #include "creature/histories/CreatureHistories.h"
@@ -16,6 +15,7 @@
 #include "script/scriptorium/Scriptorium.h"
 #include "world/map/Map.h"
 #include "world/World.h"
+#include "world/WorldHooks.h"
 
 // The content of a world file, in its order. Sections have come and gone with the versions; only the present ones are
 // written.
@@ -57,7 +57,7 @@ void World::Write(QuillarksArchive& archive) const {
     const auto check = [](bool isWritten) {
         if (!isWritten) throw BasicException("World serialisation failed");
     };
-    GetApp().StartProgressIndicator(App::WritingProgress);
+    GetWorldHooks().startWritingProgress();
     archive.Write(password);
     archive.Write(int32_t(0));
     archive.Write(tintManagers);
@@ -91,7 +91,7 @@ void World::Write(QuillarksArchive& archive) const {
         check(module->Write(archive));
     }
     archive.WriteString("");
-    GetApp().EndProgress();
+    GetWorldHooks().endProgress();
 }
 
 bool World::Read(QuillarksArchive& archive, int32_t fileSize) {
@@ -99,7 +99,7 @@ bool World::Read(QuillarksArchive& archive, int32_t fileSize) {
         explicit InProgress(bool& flag) : flag(flag) { flag = true; }
         ~InProgress() {
             flag = false;
-            GetApp().EndProgress();
+            GetWorldHooks().endProgress();
         }
         bool& flag;
     } inProgress(reading);
@@ -112,11 +112,11 @@ bool World::Read(QuillarksArchive& archive, int32_t fileSize) {
     map->Reset();
     if (archive.GetVersion() < Since::Oldest) return false;
 
-    GetApp().StartProgressIndicator(App::ReadingProgress);
+    GetWorldHooks().startReadingProgress();
     if (!IsStartup()) GetDisplayEngine().StartProgress(fileSize);
-    GetApp().AdvanceProgress(archive.GetBytesRead());
+    GetWorldHooks().advanceProgress(archive.GetBytesRead());
     if (!ReadWhole(archive)) return false;
-    GetApp().EndProgress();
+    GetWorldHooks().endProgress();
 
     // Only now, when all is known to be there, may scripts run.
     GetAgentManager().FinishReading(archive);

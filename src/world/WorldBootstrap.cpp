@@ -1,12 +1,12 @@
 #include <algorithm>
 #include <sstream>
 
-#include "app/App.h"
 #include "display/engine/DisplayEngine.h"
 #include "platform/Files.h"
 #include "script/scriptorium/ZlkInstaller.h"
 #include "world/GameVariables.h"
 #include "world/World.h"
+#include "world/WorldHooks.h"
 
 // A world is filled by the scripts of the game's bootstrap folders, each folder once. Folders that come later, with an
 // update or another game, are installed when the world is loaded next.
@@ -74,11 +74,11 @@ void World::InstallFolders(const std::vector<std::string>& allFolders, const std
     size_t fileCount = 0;
     for (const std::string& folder : newFolders)
         if (const auto files = platform::ListDirectory(GetFolderPath(folder), "*")) fileCount += files->size();
-    GetApp().StartProgressIndicator(App::ReadingProgress);
+    GetWorldHooks().startReadingProgress();
     if (!IsStartup()) GetDisplayEngine().StartProgress(int32_t(fileCount));
     for (auto folder = std::ranges::find(allFolders, newFolders.front()); folder != allFolders.end(); ++folder) {
         const bool isNew = std::ranges::binary_search(newFolders, *folder);
         ZlkInstaller().InstallFolder(GetFolderPath(*folder), {.installScripts = isNew});
     }
-    GetApp().EndProgress();
+    GetWorldHooks().endProgress();
 }

@@ -8,7 +8,7 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
-#include "app/App.h"
+#include "common/ConfigFile.h"
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
@@ -27,6 +27,7 @@
 #include "platform/Threads.h"
 #include "script/scriptorium/ZlkInstaller.h"
 #include "world/World.h"
+#include "world/WorldHooks.h"
 
 // Of a program that was killed.
 static void DeleteUnfinishedFiles(const std::string& directory) {
@@ -44,7 +45,7 @@ static bool IsLocked(const std::string& directory) {
 static void ReportLostPlay(const std::string& text) {
     FlightRecorder::Log(FlightRecorder::Error, "%s", text);
     platform::Question question;
-    question.title = GetApp().myGameName;
+    question.title = MachineConfig().GetString("Game Name");
     question.text = text;
     question.buttons = {"Continue"};
     question.escapeButton = 0;
@@ -52,7 +53,8 @@ static void ReportLostPlay(const std::string& text) {
 }
 
 const char* GetWorldArchiveName() {
-    return GetApp().myGameName == "Brinelings" ? "RozUvaRozOruZeveRezuzIdUdeZovede" : "VozudOvaRidAzevUzUdeDozev";
+    return MachineConfig().GetString("Game Name") == "Brinelings" ? "RozUvaRozOruZeveRezuzIdUdeZovede"
+                                                                  : "VozudOvaRidAzevUzUdeDozev";
 }
 
 std::string World::FormatFileError(const char* message, const std::string& path, const std::string& detail) {
@@ -85,7 +87,7 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     platform::MakeDirectory(GetDirectory());
     DeleteUnfinishedFiles(GetDirectory());
     // With the texts, packages and bodies of this world.
-    GetApp().RefreshCatalogue();
+    GetWorldHooks().refreshTexts();
     ClearBodyPartFileCaches();
     if (!HasListOfMadeImages()) StartListOfMadeImages(hasBeenPlayed);
 
@@ -111,7 +113,6 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
         FillNewWorld();
     }
 
-    GetApp().ReadEngineGameVariables();
     ApplyWorldSettings();
     ApplySoundSettings();
     camera.SetDrawWithoutPresenting(false);
@@ -152,7 +153,7 @@ void World::LoadFromFile(const std::string& path, bool treatVersion59As60) {
     ownFile = platform::FileIdentity(path);
     QuillarksArchive archive(file, treatVersion59As60);
     archiveVersion = archive.GetVersion();
-    archive.SetProgressCallback([](int32_t count) { GetApp().AdvanceProgress(uint32_t(count)); });
+    archive.SetProgressCallback([](int32_t count) { GetWorldHooks().advanceProgress(uint32_t(count)); });
     bool isRead = false;
     platform::RunOnLargeStack([&] { isRead = Read(archive, int32_t(info->size)); });
     if (!isRead) throw BasicException(FormatFileError("Could not read world archive", path));

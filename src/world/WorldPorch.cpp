@@ -2,10 +2,10 @@
 #include <map>
 #include <sstream>
 
-#include "app/App.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
 #include "common/pray/PrayManager.h"
+#include "network/WarpDirectories.h"
 #include "persistence/QuillarksArchive.h"
 #include "platform/Files.h"
 #include "world/World.h"
@@ -23,7 +23,7 @@ std::string GetFolderOf(const std::string& path) {
 
 std::string GetUsualPath(const std::string& fileName) {
     return (fileName.size() > 5 && fileName.ends_with(".warp")
-                ? GetApp().GetWarpInDirectory()
+                ? GetWarpInDirectory()
                 : DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory, true)) +
            fileName;
 }
@@ -67,8 +67,7 @@ void WriteOrigins(const std::string& porch, const Origins& origins) {
 bool MayHoldPackages(const std::string& path) {
     const std::string directory = GetFolderOf(path);
     return IsPlainName(path.substr(directory.size())) &&
-           (std::ranges::count(GetPrayManager().resourceDirectories, directory) > 0 ||
-            App::IsWarpInDirectory(directory));
+           (std::ranges::count(GetPrayManager().resourceDirectories, directory) > 0 || IsWarpInDirectory(directory));
 }
 
 // Without a user of the network there is no inbox yet.
@@ -138,7 +137,7 @@ void World::ImportPorchFiles() {
         if (platform::GetFileInfo(path)) path = GetFolderOf(path) + file;
         const bool isExcluded = std::ranges::find(porchExclusions, file) != porchExclusions.end();
         if (!isExcluded) {
-            if (App::IsWarpInDirectory(GetFolderOf(path))) MakeDirectories(path);
+            if (IsWarpInDirectory(GetFolderOf(path))) MakeDirectories(path);
             // One that cannot be given back waits here.
             if (!GiveBack(porch + file, path)) continue;
         }

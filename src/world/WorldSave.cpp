@@ -2,7 +2,6 @@
 #include <fstream>
 #include <new>
 
-#include "app/App.h"
 #include "common/ConfigFile.h"
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
@@ -12,6 +11,7 @@
 #include "platform/Threads.h"
 #include "world/map/Map.h"
 #include "world/World.h"
+#include "world/WorldHooks.h"
 
 // A world is written beside its file and replaces it when all is on the disk: the world itself, and the genomes,
 // photographs and other files that were made since the last save, for which nobody has waited until now. Whatever
@@ -105,7 +105,7 @@ bool World::Save() {
         ShowCatalogueError("archive_error", 3, source);
     }
     if (!isSaved) porchExclusions = porchExclusionsBefore;
-    GetApp().EndProgress();
+    GetWorldHooks().endProgress();
     return isSaved;
 }
 

@@ -5,7 +5,6 @@
 #include "agents/manager/AgentProfiler.h"
 #include "agents/ScriptEvents.h"
 #include "app/App.h"
-#include "common/AuthorSettings.h"
 #include "common/GameClock.h"
 #include "network/ModuleInterface.h"
 #include "tests/world/WorldTest.h"
@@ -156,27 +155,4 @@ TEST_F(TickTest, DoesNothingWithoutAWorldToGoOnWith) {
     app.myFatalLoadFailure = true;
     EXPECT_THAT(Tick(), ElementsAre());
     EXPECT_EQ(theClock.myTickCount, 0u);
-}
-
-TEST_F(TickTest, TakesUpWhatTheWorldSaysAboutTheProgram) {
-    GameVariables& variables = theWorld->gameVariables;
-    const auto read = [&] { app.ReadEngineGameVariables(); };
-    variables.Delete("engine_plane_for_lines");
-    read();
-    EXPECT_EQ(theAuthorSettings.myPlaneForLines, 9998);
-    variables.Get("engine_plane_for_lines").SetInteger(5);
-    variables.Get("engine_playAllSoundsAtMaximumLevel").SetFloat(1.5f);
-    variables.Get("engine_SkeletonUpdateDoubleSpeed").SetFloat(0.5f);
-    variables.Get("engine_distance_before_port_line_warns").SetFloat(100);
-    read();
-    EXPECT_EQ(theAuthorSettings.myPlaneForLines, 5);
-    EXPECT_TRUE(theAuthorSettings.myPlayAllSoundsAtMaximumLevel);
-    EXPECT_FALSE(theAuthorSettings.mySkeletonUpdateDoubleSpeed);
-    EXPECT_EQ(theAuthorSettings.myPortLineWarnDistance, 100);
-    // Values of another kind mean nothing.
-    variables.Get("engine_plane_for_lines").SetFloat(3.7f);
-    variables.Get("engine_distance_before_port_line_warns").SetInteger(200);
-    read();
-    EXPECT_EQ(theAuthorSettings.myPlaneForLines, 5);
-    EXPECT_EQ(theAuthorSettings.myPortLineWarnDistance, 100);
 }

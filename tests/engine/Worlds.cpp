@@ -46,14 +46,18 @@ TEST_F(Worlds, GoOnWhereTheyWereSaved) {
 }
 
 // A world may bring files of its own. The next one has nothing of them.
-TEST_F(Worlds, KeepTheirBodiesToThemselves) {
+TEST_F(Worlds, KeepTheirBodiesAndTextsToThemselves) {
     game.Write("My Worlds/Pond/Images/a30a.c16", "a head");
+    game.Write("My Worlds/Pond/Catalogue/frog.catalogue", "TAG \"frog\" \"croak\"");
     StartInPond();
     const std::string findHead = "outs limb 0 4 1 0 0";
+    const std::string findText = "outv reaq \"frog\"";
     EXPECT_EQ(game.Run(findHead), "a30a");
+    EXPECT_EQ(game.Run(findText), "1");
     game.Run("load \"Lake\"");
     while (!HasFailure() && game.Run("outs wnam") != "Lake") continue;
     EXPECT_EQ(game.Run(findHead), "");
+    EXPECT_EQ(game.Run(findText), "0");
 }
 
 // Earlier programs kept no list of what scripts had made, and some games are played in the start-up world.

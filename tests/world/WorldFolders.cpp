@@ -7,6 +7,7 @@
 #include "creature/genome/GenomeSlots.h"
 #include "creature/histories/CreatureHistories.h"
 #include "display/galleries/MadeImages.h"
+#include "network/WarpDirectories.h"
 #include "platform/Files.h"
 #include "script/compiler/MacroScript.h"
 #include "script/scriptorium/Scriptorium.h"
@@ -245,7 +246,7 @@ TEST_F(WorldFolders, GiveCreaturesFromThePorchBack) {
     EXPECT_EQ(platform::ReadWholeFile(exported + "new.creature"), "from the porch");
     EXPECT_EQ(platform::ReadWholeFile(exported + "known.creature"), "newer");
     EXPECT_FALSE(Exists(exported + "excluded.creature"));
-    EXPECT_TRUE(Exists(GetApp().GetWarpInDirectory() + "friend.warp"));
+    EXPECT_TRUE(Exists(GetWarpInDirectory() + "friend.warp"));
     std::vector<std::string> left;
     ListFilesInDirectory("My Worlds/Meadow/Porch/", left, "*");
     EXPECT_THAT(left, ElementsAre("letter.txt"));
@@ -260,7 +261,7 @@ TEST_F(WorldFolders, GiveCreaturesFromThePorchBack) {
 // Nobody has logged in yet when the game starts again.
 TEST_F(WorldFolders, GivePackagesBackToWhereTheyLay) {
     App::SetUpPrayDirectories();
-    const std::string inbox = GetApp().GetWarpInDirectory();
+    const std::string inbox = GetWarpInDirectory();
     std::string inboxOfAnna = inbox;
     inboxOfAnna.replace(inbox.find("None"), 4, "anna");
     const std::string packages[] = {DirectoryManager::GetMainDirectory(ResourceFilesDirectory) + "family.agents",

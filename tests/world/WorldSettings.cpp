@@ -1,3 +1,4 @@
+#include "common/AuthorSettings.h"
 #include "common/TickRequests.h"
 #include "tests/world/WorldTest.h"
 #include "world/map/Map.h"
@@ -39,6 +40,28 @@ TEST_F(WorldSettings, FollowGameVariables) {
     theWorld->ApplyWorldSettings();
     EXPECT_EQ(theWorld->password, "open");
     EXPECT_FALSE(theTickRequests.myNextWorldPasswordSet);
+}
+
+TEST_F(WorldSettings, TellTheProgramWhatTheAuthorWants) {
+    GameVariables& variables = theWorld->gameVariables;
+    variables.Delete("engine_plane_for_lines");
+    theWorld->ApplyWorldSettings();
+    EXPECT_EQ(theAuthorSettings.myPlaneForLines, 9998);
+    variables.Get("engine_plane_for_lines").SetInteger(5);
+    variables.Get("engine_playAllSoundsAtMaximumLevel").SetFloat(1.5f);
+    variables.Get("engine_SkeletonUpdateDoubleSpeed").SetFloat(0.5f);
+    variables.Get("engine_distance_before_port_line_warns").SetFloat(100);
+    theWorld->ApplyWorldSettings();
+    EXPECT_EQ(theAuthorSettings.myPlaneForLines, 5);
+    EXPECT_TRUE(theAuthorSettings.myPlayAllSoundsAtMaximumLevel);
+    EXPECT_FALSE(theAuthorSettings.mySkeletonUpdateDoubleSpeed);
+    EXPECT_EQ(theAuthorSettings.myPortLineWarnDistance, 100);
+    // Values of another kind mean nothing.
+    variables.Get("engine_plane_for_lines").SetFloat(3.7f);
+    variables.Get("engine_distance_before_port_line_warns").SetInteger(200);
+    theWorld->ApplyWorldSettings();
+    EXPECT_EQ(theAuthorSettings.myPlaneForLines, 5);
+    EXPECT_EQ(theAuthorSettings.myPortLineWarnDistance, 100);
 }
 
 TEST_F(WorldSettings, RememberMetabolicFairnessUntilItIsDeleted) {

@@ -2,13 +2,13 @@
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
-#include "app/App.h"
 #include "common/Dialect.h"
 #include "display/engine/DisplayEngine.h"
 #include "persistence/QuillarksArchive.h"
 #include "persistence/Since.h"
 #include "platform/KnownFiles.h"
 #include "world/World.h"
+#include "world/WorldHooks.h"
 
 static constexpr int32_t oldLinkCount = 20;
 static constexpr uint32_t noAgent = 0xFFFFFFFF;
@@ -26,7 +26,7 @@ void AgentManager::Write(QuillarksArchive& archive) const {
         const Agent* const agent = entry.agent.Get();
         archive.Write(agent ? agent->uniqueId : noAgent);
         if (agent) archive.Write(entry.agent);
-        GetApp().AdvanceProgress(1);
+        GetWorldHooks().advanceProgress(1);
     };
     if (IsOldestFirst(archive))
         std::for_each(agents.begin(), agents.end(), write);

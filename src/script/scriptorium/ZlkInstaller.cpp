@@ -4,7 +4,6 @@
 #include <sstream>
 #include <vector>
 
-#include "app/App.h"
 #include "common/Catalogue.h"
 #include "common/ErrorReport.h"
 #include "persistence/FilePath.h"
@@ -16,6 +15,7 @@
 #include "script/scriptorium/ScriptFileReader.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "world/World.h"
+#include "world/WorldHooks.h"
 
 namespace {
 
@@ -49,7 +49,7 @@ void ZlkInstaller::InstallFolder(const std::string& folder, const ScriptSelectio
     ListFilesInDirectory(folder, names, "*");
     std::sort(names.begin(), names.end());
     for (const std::string& name : names) {
-        GetApp().AdvanceProgress(1);
+        GetWorldHooks().advanceProgress(1);
         if (name.ends_with(".zlk")) InstallFile(folder + name, selection);
     }
 }

@@ -61,9 +61,7 @@ int32_t IntegerRV_WOLF(ZELKMachine& machine) {
 // --- Settings ---
 
 void Command_RGAM(ZELKMachine&) {
-    World& world = GetWorld();
-    GetApp().ReadEngineGameVariables();
-    world.ApplyWorldSettings();
+    GetWorld().ApplyWorldSettings();
 }
 
 void SetSpeeds(ZELKMachine& machine, std::vector<uint8_t>& speeds) {

@@ -1,4 +1,5 @@
-#include "app/App.h"
+#include "network/WarpDirectories.h"
+
 #include "common/FileNames.h"
 #include "network/ModuleInterface.h"
 #include "persistence/DirectoryManager.h"
@@ -30,17 +31,17 @@ static std::string GetUserDirectory(const std::string& name) {
 
 static constexpr char inbox[] = "Warp In";
 
-std::string App::GetWarpInDirectory() const {
+std::string GetWarpInDirectory() {
     return GetUserDirectory(inbox);
 }
 
-bool App::IsWarpInDirectory(const std::string& path) {
+bool IsWarpInDirectory(const std::string& path) {
     const std::string users = DirectoryManager::GetMainDirectory(UsersDirectory, true);
     const std::string end = std::string("/") + inbox + "/";
     return path.size() > users.size() + end.size() && path.starts_with(users) && path.ends_with(end) &&
            IsPlainName(std::string_view(path).substr(users.size(), path.size() - users.size() - end.size()));
 }
 
-std::string App::GetWarpOutDirectory() const {
+std::string GetWarpOutDirectory() {
     return GetUserDirectory("Warp Out");
 }
