@@ -4,9 +4,11 @@
 #include <sstream>
 #include <unordered_set>
 
+#include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
+#include "creature/genome/GenomeSlots.h"
 #include "creature/genome/Moniker.h"
 #include "creature/histories/CreatureHistories.h"
 #include "display/galleries/MadeImages.h"
@@ -46,14 +48,20 @@ static std::string GetNameWithoutEnding(const FilePath& file) {
     return file.GetName().substr(0, file.GetName().rfind('.'));
 }
 
-// What was given up may have come back since then, with its creature.
-static bool IsGenomeInUse(const FilePath& file) {
-    return file.GetCategory() == GeneticsDirectory &&
-           GetAgentManager().FindAgentByMoniker(GetNameWithoutEnding(file)).IsValid();
+// What was given up may have come back since then, with its creature. All agents are looked through for all files at
+// once: there may be thousands of both.
+static void LeaveOutGenomesInUse(std::vector<FilePath>& files) {
+    if (files.empty()) return;
+    std::unordered_set<std::string> inUse;
+    GetAgentManager().ForEachAgent([&inUse](const Agent& agent) {
+        if (agent.genomeSlots) inUse.insert(agent.genomeSlots->GetAll().begin(), agent.genomeSlots->GetAll().end());
+    });
+    std::erase_if(files, [&inUse](const FilePath& file) {
+        return file.GetCategory() == GeneticsDirectory && inUse.contains(GetNameWithoutEnding(file));
+    });
 }
 
-// Several lives may show a photograph that one of them has given up. All lives are looked through for all files at
-// once: there may be thousands of both.
+// In the same way: several lives may show a photograph that one of them has given up.
 void World::LeaveOutShownPhotographs(std::vector<FilePath>& files) const {
     if (files.empty()) return;
     const std::unordered_set<std::string> shown = histories->GetShownPhotos();
@@ -122,8 +130,9 @@ void World::SendStrayFilesToBasement() {
         } catch (const BasicException& error) {
             FlightRecorder::Log(FlightRecorder::Error, "List of new files of world '%s': %s", name, error.what());
         }
+        LeaveOutGenomesInUse(files);
         for (const FilePath& file : files)
-            if (MayBeMoved(file) && !IsGenomeInUse(file) && std::ranges::find(filesCreated, file) == filesCreated.end())
+            if (MayBeMoved(file) && std::ranges::find(filesCreated, file) == filesCreated.end())
                 platform::ReplaceFile(GetPathOfWorld(file), basement + file.GetName(), platform::Flush::Later);
         platform::DeleteFile(basement + basementList);
     }
@@ -134,8 +143,9 @@ void World::MovePendingFilesToAttic() {
     const std::string attic = GetFolder("Attic");
     std::vector<FilePath> pending = std::exchange(filesMarkedForAttic, {});
     LeaveOutShownPhotographs(filesPendingAttic);
+    LeaveOutGenomesInUse(filesPendingAttic);
     for (const FilePath& file : filesPendingAttic) {
-        if (!MayBeMoved(file) || IsGenomeInUse(file)) continue;
+        if (!MayBeMoved(file)) continue;
         const std::string path = GetPathOfWorld(file);
         if (IsImageFileInUse(path)) pending.push_back(file);
         // Until the world is saved again, each load finds the same list. What was put away once and lies there anew is

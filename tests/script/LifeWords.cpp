@@ -145,6 +145,21 @@ TEST_F(LifeWords, GrowCreaturesWhileTheWorldGoesOn) {
     EXPECT_EQ(Ask(grown, "outv cage"), "2");
 }
 
+TEST_F(LifeWords, KeepTheHistoryOfACreatureThatGrowsOnAfterLoading) {
+    InstallMeadlings();
+    Install(1000, "gene load ownr 1 \"meadling\" newc 4 ownr 1 2 1");
+    Agent& maker = AddAgent({2, 3, 4});
+    Start(maker, 1000);
+    for (int32_t steps = 0; steps < 10; ++steps) Update(maker);
+    const std::string askStatus = "outv ooww \"" + maker.GetMachine().targ.AsCreature().GetMoniker() + "\"";
+    EXPECT_EQ(RunThrough(askStatus), "2");
+    ASSERT_TRUE(theWorld->Save());
+    ASSERT_TRUE(Load()) << loadError;
+    EXPECT_EQ(RunThrough(askStatus), "2");
+    GetAgentManager().KillAllAgents();
+    EXPECT_EQ(RunThrough(askStatus), "7");
+}
+
 TEST_F(LifeWords, EndCreaturesWhoseMakerIsGone) {
     InstallMeadlings();
     Install(1000, "gene load ownr 1 \"meadling\" newc 4 ownr 1 2 1");

@@ -120,6 +120,8 @@ class AgentManager {
     AgentHandle FindCreatureByMoniker(const std::string& moniker);
     // One that is not in the world yet: only the script that makes it knows it.
     AgentHandle FindGrowingCreature(const std::string& moniker);
+    // For an agent whose script may have begun to wait for one: there are few of them among thousands.
+    void NoteCreatureMaker(const Agent& agent);
     // In any of its gene slots.
     AgentHandle FindAgentByMoniker(const std::string& moniker);
 
@@ -206,6 +208,7 @@ class AgentManager {
     std::vector<uint64_t> removals;  // serials of those killed since the last flush
     std::deque<Broadcast> queuedBroadcasts;
     std::unordered_set<uint32_t> threats;
+    std::unordered_set<uint32_t> creatureMakers;  // whose scripts may be waiting for one to grow
 };
 
 // The one manager, made when first asked for.

@@ -77,6 +77,7 @@ bool AgentManager::ReadAgents(QuillarksArchive& archive) {
         // Damage may have given two agents one number, or one agent two places.
         if (handle.AsAgent().uniqueId == 0 || FindByUniqueId(handle.AsAgent().uniqueId).IsValid()) return false;
         Enter(handle);
+        NoteCreatureMaker(handle.AsAgent());
         if (handle.IsPointerAgent()) pointer = handle;
     }
     return count >= 0;

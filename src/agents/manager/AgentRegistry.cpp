@@ -75,6 +75,7 @@ void AgentManager::RemoveFromLists(Agent& agent) {
     removals.push_back(registration.entry.serial);
     theAgentSpatialIndex.RemoveAgent(agent);
     if (agent.threat != 0) UpdateThreatSet(agent.uniqueId, false);
+    creatureMakers.erase(agent.uniqueId);
 }
 
 void AgentManager::TakeFromKind(const Registration& registration) {
@@ -229,15 +230,22 @@ AgentHandle AgentManager::FindCreatureByMoniker(const std::string& moniker) {
     return {};
 }
 
+static bool WaitsForCreature(const std::unique_ptr<ZELKMachine>& machine) {
+    return machine->IsBlocking() && machine->targ.IsSkeletalCreature();
+}
+
+void AgentManager::NoteCreatureMaker(const Agent& agent) {
+    if (std::ranges::any_of(agent.machineStack, WaitsForCreature)) creatureMakers.insert(agent.uniqueId);
+}
+
 AgentHandle AgentManager::FindGrowingCreature(const std::string& moniker) {
     if (moniker.empty()) return {};
-    for (const Entry& entry : agents) {
-        const Agent* const maker = entry.agent.Get();
+    for (const uint32_t uniqueId : creatureMakers) {
+        // One whose last script has begun to make a creature is in the world no more.
+        const Agent* const maker = FindByUniqueId(uniqueId).Get();
         if (!maker) continue;
         for (const auto& machine : maker->machineStack)
-            if (machine->IsBlocking() && machine->targ.IsSkeletalCreature() &&
-                machine->targ.AsCreature().GetMoniker() == moniker)
-                return machine->targ;
+            if (WaitsForCreature(machine) && machine->targ.AsCreature().GetMoniker() == moniker) return machine->targ;
     }
     return {};
 }

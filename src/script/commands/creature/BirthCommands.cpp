@@ -75,6 +75,7 @@ void Command_NEWC(ZELKMachine& machine) {
         machine.Block();
         machine.targ.Clear();
         machine.targ = birth.MakeCreature();
+        if (const Agent* const maker = machine.ownr.Get()) GetAgentManager().NoteCreatureMaker(*maker);
         return;
     }
     const AgentHandle creature = GetTarget(machine).GetHandle();
