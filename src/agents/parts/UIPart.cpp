@@ -36,10 +36,11 @@ UIPart::FrontImages UIPart::GetFrontImages() const {
     return {surfaceImage.get()};
 }
 
-// The surface lies on the image like a foil.
+// The surface lies on the image like a foil. Panels on the screen come here at every tick, though they hardly ever
+// change.
 void UIPart::OnImageChanged() {
     if (FitSurface()) Redraw();
-    if (surfaceImage && image) surfaceImage->SetLook(image->GetLook());
+    if (surfaceImage && image && surfaceImage->GetLook() != image->GetLook()) surfaceImage->SetLook(image->GetLook());
 }
 
 bool UIPart::FitSurface() {
