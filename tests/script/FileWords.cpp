@@ -5,6 +5,7 @@
 #include "agents/manager/AgentManager.h"
 #include "common/Catalogue.h"
 #include "creature/body/BodyPartFiles.h"
+#include "platform/DirectoryCache.h"
 #include "platform/Files.h"
 #include "script/machine/RunErrors.h"
 #include "script/scriptorium/Scriptorium.h"
@@ -89,6 +90,21 @@ TEST_F(FileWords, KeepAJournalUntilTheNextOneIsWritten) {
     signal(SIGXFSZ, handler);
     EXPECT_EQ(result, Fail(RunError::Message, "Could not write ./Journal/diary: File too large"));
     EXPECT_EQ(Read("Journal/diary"), "this year!");
+}
+
+// A game may have thousands of them.
+TEST_F(FileWords, AddJournalsWithoutReadingTheirFolderAnew) {
+    game.Write("Journal/diary", "x");
+    const auto getListing = [] {
+        struct stat state;
+        stat("Journal", &state);
+        return platform::GetListing("Journal", state);
+    };
+    RunThrough("file oope 1 \"first\" 0 outs \"1\" file oclo");
+    const std::weak_ptr<const platform::Listing> kept = getListing();
+    RunThrough("file oope 1 \"second\" 0 outs \"2\" file oclo");
+    EXPECT_FALSE(kept.expired());
+    EXPECT_EQ(getListing()->size(), 3u);
 }
 
 TEST_F(FileWords, NameFilesOfBodyParts) {

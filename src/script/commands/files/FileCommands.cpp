@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <fstream>
+#include <optional>
 #include <sstream>
 
 #include "app/assets/AgentDependencies.h"
@@ -7,6 +8,7 @@
 #include "common/FileNames.h"
 #include "creature/body/BodyPartFiles.h"
 #include "persistence/FilePath.h"
+#include "platform/DirectoryCache.h"
 #include "platform/Files.h"
 #include "platform/LateWrites.h"
 #include "platform/Process.h"
@@ -50,6 +52,9 @@ class JournalEntry : public std::ostream {
     JournalEntry(const std::string& path, bool isAppended) : std::ostream(nullptr), path(path) {
         const auto old = platform::GetFileInfo(path);
         const bool replaces = !isAppended && old && old->size > 0;
+        // There may be thousands of entries: the next new one need not read them all again.
+        std::optional<platform::OwnChange> creation;
+        if (!old) creation.emplace(path);
         Open(isAppended || replaces ? std::ios::app : std::ios::trunc);
         if (replaces && *this) rdbuf(&replacement);
     }
