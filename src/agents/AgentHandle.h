@@ -86,7 +86,10 @@ class AgentHandle {
     }
 
     // Do both refer to the same living agent, or neither to any?
-    bool operator==(const AgentHandle& other) const { return Living(agent) == Living(other.agent); }
+    // Whoever looks for a living agent in a long list of handles touches none of the others.
+    bool operator==(const AgentHandle& other) const {
+        return agent == other.agent || (!Living(other.agent) && !Living(agent));
+    }
 
     void Write(QuillarksArchive& archive) const;
     void Read(QuillarksArchive& archive);
