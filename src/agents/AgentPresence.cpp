@@ -35,15 +35,21 @@ void Agent::UpdatePresence() {
     motion.SetWorldVelocity(velocity);
 }
 
+// Most of a crowd is not even as high or as low. To look across a seam takes longer.
+static bool AreLevel(const MotionRecord& one, const MotionRecord& other) {
+    const float height = one.presenceCentre.y - other.presenceCentre.y;
+    const float radius = one.presenceRadius + other.presenceRadius;
+    return height * height < radius * radius;
+}
+
 // From the other one to this one, when the two circles touch.
 std::optional<Vector2> Agent::FindOverlap(Agent& other) const {
     // The circles alone: scripts may have set speeds that count from the next turn on.
     PlaceCircle(other);
+    if (!AreLevel(motion, other.motion)) return std::nullopt;
     const Vector2 here = motion.presenceCentre, there = other.motion.presenceCentre;
     const float radius = motion.presenceRadius + other.motion.presenceRadius;
-    // Most of a crowd is not even as high or as low. To look across a seam takes longer.
     const float height = here.y - there.y;
-    if (!(height * height < radius * radius)) return std::nullopt;
     const Vector2 distance = {
         -theWorld->GetMap().WrappedDeltaXBetweenPoints(GetCentre(), other.GetCentre(), here.x, there.x), height};
     return Dot(distance, distance) < radius * radius ? std::optional(distance) : std::nullopt;
@@ -57,9 +63,11 @@ void Agent::CollideWithPresences(Vector2 start) {
     // The newest first. Hardly any of those nearby touches: only these are put in order.
     const auto findTouching = [&](uint64_t before) {
         touching.clear();
-        for (Agent* const other : nearby)
-            if (AgentSpatialIndex::GetSerial(*other) < before && !other->garbage && FindOverlap(*other))
-                touching.push_back(other);
+        for (Agent* const other : nearby) {
+            if (AgentSpatialIndex::GetSerial(*other) >= before || other->garbage) continue;
+            PlaceCircle(*other);
+            if (AreLevel(motion, other->motion) && FindOverlap(*other)) touching.push_back(other);
+        }
         std::ranges::sort(touching, std::greater(),
                           [](const Agent* other) { return AgentSpatialIndex::GetSerial(*other); });
     };
