@@ -65,14 +65,14 @@ void MoveBalls(benchmark::State& state, uint32_t furtherAttributes, bool wraps) 
     theWorld.reset();
 }
 
-// A thousand that have fallen into a pit, and lie there.
+// They have fallen into a pit, and lie there.
 void LieInAPit(benchmark::State& state) {
     Map& map = MakeWorld();
     int32_t metaRoom, room;
     map.AddMetaRoom(0, 0, 600, 4000, "", metaRoom);
     map.AddRoom(metaRoom, 0, 600, 0, 0, 4000, 4000, room);
     SeedRandom(1);
-    for (int32_t number = 0; number < 1000; ++number) {
+    for (int32_t number = 0; number < state.range(0); ++number) {
         const float left = RandomFloat(0, 580);
         AddBall(Agent::Presence, {left, RandomFloat(3000, 3900)});
     }
@@ -82,7 +82,7 @@ void LieInAPit(benchmark::State& state) {
     theWorld.reset();
 }
 
-BENCHMARK(LieInAPit)->Unit(benchmark::kMillisecond);
+BENCHMARK(LieInAPit)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(MoveBalls, plain, 0u, false)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(MoveBalls, wrapping, 0u, true)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(MoveBalls, presences, uint32_t(Agent::Presence), false)->Unit(benchmark::kMillisecond);
