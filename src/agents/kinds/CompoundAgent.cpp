@@ -187,6 +187,11 @@ void CompoundAgent::ChangeImages(int32_t part, Reach reach, const ImageChange& c
     }
 }
 
+void CompoundAgent::SetDrawingLayer(int32_t layer) {
+    for (const auto& part : parts)
+        if (part) part->SetFloating(layer);
+}
+
 void CompoundAgent::Show() {
     for (const auto& part : parts)
         if (part) part->Show();

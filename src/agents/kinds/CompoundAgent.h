@@ -47,6 +47,7 @@ class CompoundAgent : public Agent {
 
     EntityImage* FindImage(int32_t part) const override;
     void ChangeImages(int32_t part, Reach reach, const ImageChange& change) override;
+    void SetDrawingLayer(int32_t layer) override;
     void Show() override;
     void Hide() override;
     Camera* GetPartCamera(int32_t part) const override;

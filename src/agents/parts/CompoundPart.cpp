@@ -94,6 +94,10 @@ void CompoundPart::FollowPlane(int32_t mainPlane) {
     ForEachImage([plane = WrappingAdd(mainPlane, relativePlane)](EntityImage& each) { each.SetPlane(plane); });
 }
 
+void CompoundPart::SetFloating(int32_t layer) {
+    ForEachImage([this, layer](EntityImage& each) { each.SetFloating(layer, agent); });
+}
+
 void CompoundPart::Animate() {
     if (image) image->StepAnimation();
 }

@@ -50,6 +50,8 @@ class CompoundPart : public PersistentObject {
     virtual void FollowAgent(Vector2 agentPosition);
     // The plane of part 0.
     virtual void FollowPlane(int32_t mainPlane);
+    // The agent's drawing layer. Panels on the screen are told theirs at every tick: it is no change of their looks.
+    void SetFloating(int32_t layer);
     // Once a tick.
     virtual void Animate();
     virtual void HandleMessage(const Message& /*message*/) {}

@@ -36,8 +36,7 @@ UIPart::FrontImages UIPart::GetFrontImages() const {
     return {surfaceImage.get()};
 }
 
-// The surface lies on the image like a foil. Panels on the screen come here at every tick, though they hardly ever
-// change.
+// The surface lies on the image like a foil.
 void UIPart::OnImageChanged() {
     if (FitSurface()) Redraw();
     if (surfaceImage && image && surfaceImage->GetLook() != image->GetLook()) surfaceImage->SetLook(image->GetLook());
