@@ -21,7 +21,7 @@ bool TickPacer::Run(double elapsed) {
 bool TickPacer::RunDueTicks() {
     constexpr uint64_t mostTime = 50'000'000;  // in nanoseconds
     const double period = theClock.GetTickPeriod();
-    const auto mostTicks = int32_t(std::max(1.0, std::ceil(4 * theClock.myBaseTickInterval / period)));
+    const auto mostTicks = int32_t(std::max(1.0, std::ceil(4.0 * theClock.myBaseTickInterval / period)));
     const uint64_t start = clock();
     int32_t count = 0;
     // A tick can stop the world or end the program.

@@ -65,6 +65,10 @@ TEST_F(TickPacing, DropsWhatAStallHasLeftOver) {
         EXPECT_EQ(Run(test.rest - 1), 0) << test.interval;
         EXPECT_EQ(Run(1), 1) << test.interval;
     }
+    // Scripts may ask for days between two ticks.
+    theClock.myBaseTickInterval = 1'000'000'000;
+    theClock.myWorldTickInterval = 1;
+    EXPECT_EQ(Run(100'000'000), 5);
 }
 
 TEST_F(TickPacing, LeavesTimeForInputWhenTicksAreSlow) {

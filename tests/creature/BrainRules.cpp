@@ -131,6 +131,8 @@ TEST_F(BrainRuleTest, SkipsJumpsAndStops) {
     // Entries count from 1. A jump goes forward only.
     EXPECT_EQ(Get({{52, WholeNumber, 3}, {3, One}, {16, Value, 62}}, 0.5f), 0.75f);
     EXPECT_EQ(Get({{52, WholeNumber, 1}, {16, Value, 62}}, 0.5f), 0.75f);
+    neuron[0] = -2147483648.0f;  // the smallest number that names an entry
+    EXPECT_EQ(Get({{52, Own, 0}, {16, Value, 62}}, 0.5f), 0.75f);
     neuron[7] = 0.1f;
     Run({{52, WholeNumber, 17}, {2, Own, 7}}, 0.5f);
     EXPECT_EQ(neuron[7], 0.1f);

@@ -65,7 +65,7 @@ uint8_t ToChemical(float value) {
 int32_t FindJumpTarget(float operand, int32_t present) {
     const float target = std::nearbyint(operand);
     if (!(target <= float(SVRule::EntryCount))) return SVRule::EntryCount;
-    return target < -2147483648.0f ? SVRule::EntryCount : std::max(int32_t(target) - 1, present + 1);
+    return target < -2147483648.0f ? SVRule::EntryCount : std::max(int32_t(target), present + 2) - 1;
 }
 
 }  // namespace
