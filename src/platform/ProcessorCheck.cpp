@@ -29,7 +29,7 @@ bool IsSupported() {
     const unsigned extended = 0x128;
     __cpuid_count(7, 0, a, b, c, d);
     if ((b & extended) != extended) return false;
-    if (__get_cpuid_max(0x80000000, nullptr) < 0x80000001) return false;
+    if (unsigned(__get_cpuid_max(0x80000000, nullptr)) < 0x80000001) return false;
     // LAHF and SAHF, LZCNT
     const unsigned further = 0x21;
     __cpuid(0x80000001, a, b, c, d);

@@ -22,12 +22,13 @@ struct Abstract {
     virtual ~Abstract() = default;
     virtual void Missing() = 0;
 };
-[[gnu::noipa]] void CallMissing(Abstract& object) {
-    object.Missing();
+[[gnu::noinline]] void CallMissing(Abstract* object) {
+    asm volatile("" : "+r"(object));  // nor whose constructor is running
+    object->Missing();
     asm volatile("");  // after the call, so that it is one and this function stays in the backtrace
 }
 Abstract::Abstract() {
-    CallMissing(*this);
+    CallMissing(this);
 }
 struct Concrete : Abstract {
     void Missing() override {}
