@@ -12,6 +12,7 @@
 
 #include <cerrno>
 #include <cstddef>
+#include <cstdio>
 #include <cstdlib>
 #include <stdexcept>
 
@@ -49,6 +50,8 @@ ProgramEnd RunProgram(const std::string& name, const std::vector<std::string>& a
 }
 
 int RunInProcess(const std::function<int()>& body) {
+    // Or the copy would write out what waits in our buffers, too.
+    std::fflush(nullptr);
     const pid_t process = fork();
     if (process == 0) _exit(body());
     int status = 0;

@@ -99,6 +99,9 @@ class FreshState : public testing::EmptyTestEventListener {
         std::construct_at(&camera);
         std::destroy_at(&theMidiPlayer);
         std::construct_at(&theMidiPlayer);
+        // No settings, and no key for secrets.
+        for (const char* variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"})
+            fs::remove_all(std::string(getenv(variable)) + "/quillarks");
         // SDL keeps the first answer until it is shut down: a test that has settings of its own must not be the first
         // to ask.
         platform::GetDocumentsDirectory();

@@ -60,8 +60,7 @@ TEST(Registry, SettingsFilesTakeOverWhatIsThere) {
     std::string directory;
     EXPECT_TRUE(registry.GetString("Sounds Directory", directory, false));
     EXPECT_EQ(directory, platform::AbsolutePath("Sounds") + "/");
-    // For the tests that follow.
-    for (const char* key : {"Sounds Directory", "Auxiliary 1 Language"}) MachineConfig().Remove(key);
     EXPECT_FALSE(registry.GetString("Images Directory", directory, false));
+    // For the tests that follow.
     for (const char* key : {"Sounds Directory", "Auxiliary 1 Language"}) MachineConfig().Remove(key);
 }

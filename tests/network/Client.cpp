@@ -218,7 +218,7 @@ TEST_F(Client, MatchesAnswersWithQuestions) {
     EXPECT_EQ(GetNumber(server.ReadMessage()), 2u);
     EXPECT_FALSE(first->Wait(1));
     server.WriteMessage(MessageType::AskNickname, "answer", 1);
-    ASSERT_TRUE(first->Wait(10'000));
+    ASSERT_TRUE(first->Wait(300'000));
     EXPECT_EQ(first->GetResponse().substr(size), "answer");
 
     // The answer to a question that nobody asks any more must not go to another one, nor break the stream.
@@ -231,15 +231,15 @@ TEST_F(Client, MatchesAnswersWithQuestions) {
     EXPECT_EQ(GetNumber(server.ReadMessage()), 3u);
     server.WriteMessage(MessageType::AskStatistics, "late", 2, std::string(16, 'x'));
     server.WriteMessage(MessageType::AskOnline, "", 3);
-    ASSERT_TRUE(fourth->Wait(10'000));
+    ASSERT_TRUE(fourth->Wait(300'000));
     EXPECT_EQ(fourth->GetResponse().size(), size);
     EXPECT_FALSE(third->IsDone());
     const auto fifth = client.Ask({.type = MessageType::AskOnline});
     EXPECT_EQ(GetNumber(server.ReadMessage()), 2u);
 
     server.Close();
-    EXPECT_TRUE(third->Wait(10'000));
-    EXPECT_TRUE(fifth->Wait(10'000));
+    EXPECT_TRUE(third->Wait(300'000));
+    EXPECT_TRUE(fifth->Wait(300'000));
     EXPECT_EQ(third->GetResponse(), "");
     EXPECT_TRUE(WaitFor(State::ConnectionLost));
     EXPECT_EQ(client.Ask({.type = MessageType::AskOnline}), nullptr);

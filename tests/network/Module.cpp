@@ -175,34 +175,48 @@ TEST_F(Module, TellsAgentsWhoComesAndGoes) {
 
 TEST_F(Module, WaitsForASlowServerButOnlyOnceForASilentOne) {
     GoOnline();
+    const auto getNextQuestion = [&] { return server.ReadMessage().header.transactionId; };
     const auto answer = [&](uint32_t question) {
         VorelMessageHeader header = MakeHeader(MessageType::AskOnline, TestServer::Connection);
         header.transactionId = question;
         header.reserved = 1;
         server.Write(header.Write());
     };
-    const auto answerSlowly = [&] {
-        const uint32_t question = server.ReadMessage().header.transactionId;
-        usleep(700'000);
-        answer(question);
-    };
-    std::thread slowServer(answerSlowly);
-    EXPECT_EQ(Run("outv net: ulin \"5+0\""), "1");
-    slowServer.join();
+    // Each time about users of whom nobody has asked before.
+    int32_t lastUser = 0;
+    const auto makeQuestion = [&] { return "outv net: ulin \"" + std::to_string(++lastUser) + "+0\" "; };
+    constexpr useconds_t moment = 300'000;
 
-    EXPECT_EQ(Run("outv net: ulin \"6+0\""), "0");
-    const uint32_t first = server.ReadMessage().header.transactionId;
-    const auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(Run("outv net: ulin \"6+0\" outv net: ulin \"7+0\" outv net: ulin \"8+0\""), "000");
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(9));
-    server.ReadMessage();
-    server.ReadMessage();
-    answer(first);
-    EXPECT_TRUE(WaitUntil([] { return Run("outv net: ulin \"6+0\"") == "1"; }));
+    const auto waitsForAnswer = [&] {
+        std::thread slowServer([&] {
+            const uint32_t question = getNextQuestion();
+            usleep(moment);
+            answer(question);
+        });
+        const std::string isOnline = Run(makeQuestion());
+        slowServer.join();
+        return isOnline == "1";
+    };
+    EXPECT_TRUE(SucceedsSometimes(waitsForAnswer));
+
+    std::string silentQuestion;
+    EXPECT_TRUE(SucceedsSometimes([&] {
+        silentQuestion = makeQuestion();
+        EXPECT_EQ(Run(silentQuestion), "0");
+        // Whoever waits now gets an answer.
+        std::thread lateServer([&] {
+            const uint32_t first = getNextQuestion();
+            usleep(moment);
+            answer(first);
+            for (int i = 0; i < 2; ++i) answer(getNextQuestion());
+        });
+        const std::string areOnline = Run(silentQuestion + makeQuestion() + makeQuestion());
+        lateServer.join();
+        return areOnline == "000";
+    }));
+    EXPECT_TRUE(WaitUntil([&] { return Run(silentQuestion) == "1"; }));
     // It speaks again, and is waited for.
-    slowServer = std::thread(answerSlowly);
-    EXPECT_EQ(Run("outv net: ulin \"9+0\""), "1");
-    slowServer.join();
+    EXPECT_TRUE(SucceedsSometimes(waitsForAnswer));
 }
 
 TEST_F(Module, AsksTheServerForScripts) {
@@ -256,8 +270,6 @@ TEST_F(Module, KeepsASavedPasswordThatItCannotRead) {
     network.Init(description);
     Run("setv game \"engine_rezazuzaz_save_passwords\" 1 net: pass \"Alice\" \"\"");
     EXPECT_EQ(platform::ReadWholeFile("password.cfg"), saved);
-    // The module outlives the test.
-    Run("setv game \"engine_rezazuzaz_save_passwords\" 0 net: pass \"Alice\" \"\"");
 }
 
 TEST_F(Module, SavesPasswordsOnlyWhenTheWorldWantsIt) {

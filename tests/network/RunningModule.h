@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "common/pray/PrayManager.h"
 #include "network/ModuleRegistry.h"
 #include "network/NetworkImplementation.h"
@@ -14,12 +16,13 @@ class RunningModule {
         const ZandorLogin login = server.GetLogin();
         game.Write("server.cfg",
                    "\"Override Server\" " + login.host + "\n\"Override Port\" " + std::to_string(login.port) + "\n");
+        // As it is when the program starts, whatever another test has left.
+        std::destroy_at(&network);
+        std::construct_at(&network);
         RegisterModules();
         // The words are there already.
         ZELKDescription description;
         network.Init(description);
-        // Whatever the agents of another test were told last.
-        network.WorldLoaded();
     }
     // Before the world goes: the module holds agents of it.
     ~RunningModule() {

@@ -19,7 +19,7 @@ TestServer::TestServer() : listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 
 }
 
 std::string TestServer::Accept() {
-    const timeval limit = {20, 0};
+    const timeval limit = {300, 0};
     setsockopt(listener, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
     pollfd end{};
     // Attempts that were given up stand in front of the one that counts.

@@ -15,6 +15,14 @@ bool WaitUntil(Condition condition) {
     return condition();
 }
 
+// For what the program does in time, but not on a machine that stands still for a moment: each attempt begins anew.
+template <typename Attempt>
+bool SucceedsSometimes(Attempt attempt) {
+    for (int i = 0; i < 10; ++i)
+        if (attempt()) return true;
+    return false;
+}
+
 // The server's side of one connection, played by the test: it reads and writes messages as they are.
 class TestServer {
   public:

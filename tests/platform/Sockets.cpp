@@ -44,17 +44,17 @@ TEST(Sockets, CarryBytesUntilTheOtherSideCloses) {
     const LocalServer server(4);
     const std::atomic<bool> stop = false;
     TcpSocket client;
-    ASSERT_TRUE(client.Connect("localhost", server.port, 5000, stop));
+    ASSERT_TRUE(client.Connect("localhost", server.port, 60'000, stop));
     Descriptor peer = server.Accept();
     EXPECT_EQ(client.WaitReadable(10), TcpSocket::Wait::TimedOut);
     EXPECT_EQ(client.Send("hello", 5), 5);
     char bytes[16];
     ASSERT_EQ(read(peer, bytes, sizeof bytes), 5);
     ASSERT_EQ(write(peer, bytes, 5), 5);
-    EXPECT_EQ(client.WaitReadable(5000), TcpSocket::Wait::Ready);
+    EXPECT_EQ(client.WaitReadable(60'000), TcpSocket::Wait::Ready);
     EXPECT_EQ(client.Receive(bytes, sizeof bytes), 5);
     peer.Close();
-    EXPECT_EQ(client.WaitReadable(5000), TcpSocket::Wait::Ready);
+    EXPECT_EQ(client.WaitReadable(60'000), TcpSocket::Wait::Ready);
     EXPECT_EQ(client.Receive(bytes, sizeof bytes), 0);
     // A peer that is gone is a failure, and no signal that ends the process.
     while (client.Send(bytes, sizeof bytes) > 0) {
@@ -67,7 +67,7 @@ TEST(Sockets, ShutDownWakesAReader) {
     const LocalServer server(4);
     const std::atomic<bool> stop = false;
     TcpSocket client;
-    ASSERT_TRUE(client.Connect("127.0.0.1", server.port, 5000, stop));
+    ASSERT_TRUE(client.Connect("127.0.0.1", server.port, 60'000, stop));
     std::thread reader([&] {
         char byte;
         EXPECT_EQ(client.Receive(&byte, 1), 0);

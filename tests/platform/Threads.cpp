@@ -51,7 +51,8 @@ namespace {
 }  // namespace
 
 TEST(Threads, LargeStackCarriesDeepCallsAndExceptions) {
-    thread_local int onThisThread = 0;
+    thread_local int onThisThread;
+    onThisThread = 0;
     for (int round = 0; round < 2; ++round) {
         int result = 0;
         RunOnLargeStack([&] {

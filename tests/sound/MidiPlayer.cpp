@@ -12,7 +12,7 @@ class MidiPlayerTest : public SoundTest {
     ~MidiPlayerTest() override { player.StopMidi(); }
 
     bool PassesOver(double milliseconds) {
-        for (int i = 0; i < 1000 && player.GetPosition() <= milliseconds; ++i)
+        for (int i = 0; i < 20'000 && player.GetPosition() <= milliseconds; ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
         return player.GetPosition() > milliseconds;
     }

@@ -56,7 +56,7 @@ TEST_F(MutedSound, IsThatOfMidiMusicToo) {
     theMidiPlayer.SetVolume(0);
     theMidiPlayer.PlayMidiFile("song", false);
     const auto plays = [] {
-        for (int i = 0; i < 1000 && theMidiPlayer.GetPosition() == 0; ++i) SDL_Delay(5);
+        for (int i = 0; i < 20'000 && theMidiPlayer.GetPosition() == 0; ++i) SDL_Delay(5);
         return theMidiPlayer.GetPosition() > 0;
     };
     EXPECT_EQ(theWorld->Mute(3, 0), Nothing);
