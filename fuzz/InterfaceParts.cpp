@@ -73,7 +73,8 @@ void Use(CompoundPart& part) {
     part.DrawMirrored(true);
     part.Animate();
     if (auto* const graph = dynamic_cast<UIGraph*>(&part))
-        for (int32_t i = 0; i < 3; ++i) graph->AddValue(int32_t(graph->GetLines().size()) - 1, float(i));
+        for (int32_t line = 0; line < 10; ++line)
+            for (int32_t i = 0; i < 3; ++i) graph->AddValue(line, float(i));
     if (auto* const text = dynamic_cast<UIText*>(&part)) {
         text->OnKeyDown(UpKey);
         text->OnKeyDown(DownKey);

@@ -27,7 +27,6 @@ void PrepareScreen() {
     SDL_InitSubSystem(SDL_INIT_VIDEO);
     SetDisplayEngine(std::make_unique<SDLDisplayEngine>());
     GetDisplayEngine().Start("", false);
-    GetDisplayEngine().SetDrawingEnabled(true);
     int32_t metaRoom = 0, room = 0;
     theWorld->GetMap().AddMetaRoom(3000, 1000, 1000, 600, "sky", metaRoom);
     theWorld->GetMap().AddRoom(metaRoom, 3000, 4000, 1000, 1000, 1600, 1600, room);

@@ -14,10 +14,6 @@ void SeedRandom(uint32_t newSeed) {
     seed = newSeed;
 }
 
-uint32_t GetRandomSeed() {
-    return seed;
-}
-
 uint32_t NextRandom() {
     return seed = seed * 1664525u + 1013904223u;
 }

@@ -4,7 +4,6 @@
 
 // The one random state that all draws share, so that a seeded run repeats itself.
 void SeedRandom(uint32_t seed);
-uint32_t GetRandomSeed();
 // Advances the state and gives it.
 uint32_t NextRandom();
 // Between the two values inclusive, in either order.

@@ -89,7 +89,6 @@ class CreatureMonitor final : public BrainMonitorSink {
     ~CreatureMonitor();
     CreatureMonitor(const CreatureMonitor&) = delete;
     CreatureMonitor& operator=(const CreatureMonitor&) = delete;
-    static int32_t GetLiveCount() { return liveCount; }
     // See ScriptScope.
     static bool IsScriptRunning() { return currentScript.event != -1 || currentScript.owner != 0; }
 

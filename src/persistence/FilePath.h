@@ -39,7 +39,6 @@ class FilePath {
 
     const std::string& GetName() const { return name; }
     int32_t GetCategory() const { return category; }
-    bool IsInOwnPlace() const { return inOwnPlace; }
     // By name, in any letter case, and kind: where the file lies may change.
     bool operator==(const FilePath& other) const;
 

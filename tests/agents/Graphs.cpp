@@ -18,6 +18,10 @@ class Graphs : public PartTest {
             if (GetPixel(graph, x, y) != 0) return y;
         return -1;
     }
+    // Where its four values are.
+    static std::vector<int32_t> FindTops(const UIGraph& graph) {
+        return {FindTop(graph, 0), FindTop(graph, 15), FindTop(graph, 30), FindTop(graph, 45)};
+    }
 
     UIGraph& graph = Add(1, Make(4));
 };
@@ -34,11 +38,7 @@ TEST_F(Graphs, ScrollTheirValuesToTheLeft) {
     EXPECT_EQ(FindTop(graph, 45), 20);
     EXPECT_EQ(FindTop(graph, 46), -1);
     for (const float value : {3, 4, 10}) graph.AddValue(0, value);
-    const GraphLine& line = graph.GetLines()[0];
-    EXPECT_THAT(line.values, ElementsAre(10, 5, 3, 4));
-    EXPECT_EQ(line.nextIndex, 1);
-    EXPECT_EQ(FindTop(graph, 0), 20);
-    EXPECT_EQ(FindTop(graph, 45), 0);
+    EXPECT_THAT(FindTops(graph), ElementsAre(20, 28, 24, 0)) << "5, 3, 4 and 10";
 }
 
 TEST_F(Graphs, ShowAllLinesWithAValueForTheLastOne) {
@@ -54,10 +54,11 @@ TEST_F(Graphs, ShowAllLinesWithAValueForTheLastOne) {
 
 TEST_F(Graphs, BearImpossibleNumbers) {
     for (const int32_t count : {0, -5}) {
-        const std::unique_ptr<UIGraph> empty = Make(count);
-        empty->AddLine(1, 2, 3, 0, 1);
-        empty->AddValue(0, 1);
-        EXPECT_TRUE(empty->GetLines()[0].values.empty());
+        UIGraph& empty = Add(2, Make(count));
+        empty.AddLine(255, 0, 0, 0, 10);
+        for (int32_t i = 0; i < 2; ++i) empty.AddValue(0, 5);
+        EXPECT_EQ(FindTop(empty, 0), 0) << "still the copy of the image";
+        panel.RemovePart(2);
     }
     graph.AddLine(255, 0, 0, 7, 7);
     for (const float value : {7.0f, 8.0f, NAN, INFINITY, -1e30f}) graph.AddValue(0, value);
@@ -66,17 +67,12 @@ TEST_F(Graphs, BearImpossibleNumbers) {
 }
 
 TEST_F(Graphs, KeepTheirLinesInArchives) {
-    graph.AddLine(1, 2, 3, -1, 10);
-    for (int32_t i = 0; i < 5; ++i) graph.AddValue(0, float(i));
+    graph.AddLine(80, 160, 240, -1, 9);
+    for (const float value : {0, 1, 2, 3, 4}) graph.AddValue(0, value);
     const std::unique_ptr<UIGraph> copy = Store(graph, QuillarksArchive::CurrentVersion);
-    EXPECT_EQ(copy->GetValueCount(), 4);
     EXPECT_EQ(copy->flags, 19);
-    const GraphLine& line = copy->GetLines()[0];
-    EXPECT_THAT(line.values, ElementsAre(4, 1, 2, 3));
-    EXPECT_TRUE(line.wrapped);
-    EXPECT_EQ(line.minY, -1);
-    EXPECT_EQ(line.blue, 3);
-    EXPECT_EQ(FindTop(*copy, 10), FindTop(graph, 10));
+    EXPECT_THAT(FindTops(*copy), ElementsAre(32, 28, 24, 20)) << "1, 2, 3 and 4";
+    EXPECT_EQ(GetPixel(*copy, 45, 20), GetPixel(graph, 45, 20));
     copy->AddValue(0, 9);
-    EXPECT_THAT(line.values, ElementsAre(4, 9, 2, 3));
+    EXPECT_THAT(FindTops(*copy), ElementsAre(28, 24, 20, 0));
 }

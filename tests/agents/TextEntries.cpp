@@ -83,7 +83,7 @@ TEST_F(TextEntries, ShowWhatIsTyped) {
     theInputQueue.PostKeyDown(DeleteKey, 0);
     theInputQueue.PostKeyDown(RightKey, 0);
     Tick();
-    EXPECT_EQ(entry.GetCursorPosition(), 2) << "the keys of signs that have these numbers for scripts";
+    EXPECT_EQ(GetCursor(), (Point{110, 100})) << "the keys of signs that have these numbers for scripts";
     Press(DeleteKey);
     Press(DeleteKey);
     Type("\b\b\b\b");
@@ -92,13 +92,13 @@ TEST_F(TextEntries, ShowWhatIsTyped) {
     EXPECT_EQ(entry.GetText(), "ab\ncd");
     EXPECT_EQ(GetCursor(), (Point{110, 110}));
     Press(UpKey);
-    EXPECT_EQ(entry.GetCursorPosition(), 0);
+    EXPECT_EQ(GetCursor(), (Point{98, 100}));
     Press(DownKey);
-    EXPECT_EQ(entry.GetCursorPosition(), 3);
+    EXPECT_EQ(GetCursor(), (Point{98, 110}));
     Press(DownKey);
-    EXPECT_EQ(entry.GetCursorPosition(), 5);
+    EXPECT_EQ(GetCursor(), (Point{110, 110}));
     Press(RightKey);
-    EXPECT_EQ(entry.GetCursorPosition(), 5);
+    EXPECT_EQ(GetCursor(), (Point{110, 110}));
 
     // Three lines are a page, and there is never more than one.
     Type("\re\rf\rg\x03");
@@ -192,7 +192,6 @@ TEST_F(TextEntries, ComeBackWithTheFocus) {
     Type("c");
     const std::unique_ptr<UIText> copy = Store(entry, QuillarksArchive::CurrentVersion);
     EXPECT_EQ(copy->GetText(), "abc");
-    EXPECT_EQ(copy->GetCursorPosition(), 3);
     EXPECT_EQ(TranslatedCharTarget::GetFocus(), copy.get());
     EXPECT_TRUE(copy->GetCursorImage());
     EXPECT_EQ(entry.GetCursorImage(), nullptr);

@@ -10,6 +10,7 @@
 #include "display/galleries/Gallery.h"
 #include "display/galleries/TintedGalleryCache.h"
 #include "tests/agents/PartTest.h"
+#include "tests/common/RandomDraws.h"
 
 namespace {
 
@@ -164,15 +165,16 @@ TEST_F(TextParts, AnswerTextsInQuotes) {
         SeedRandom(1);
         text.SetText(given);
         EXPECT_EQ(text.GetText(), given);
-        EXPECT_EQ(GetRandomSeed(), 1u);
+        EXPECT_EQ(CountDrawsSince(1), 0);
     }
+    SeedRandom(1);
     std::set<std::string> replies;
     for (int32_t i = 0; i < 50; ++i) {
         text.SetText(i % 2 == 0 ? "\"Hello\"" : "\"hello\"");
         replies.insert(text.GetText());
     }
     EXPECT_EQ(replies.size(), 4u);
-    EXPECT_NE(GetRandomSeed(), 1u);
+    EXPECT_NE(CountDrawsSince(1), 0);
 
     text.SetText("\"\"\"");
     EXPECT_TRUE(FindReply(text.GetText())) << text.GetText();

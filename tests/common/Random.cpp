@@ -7,8 +7,10 @@
 
 TEST(Random, ASeedGivesItsSeries) {
     SeedRandom(0);
+    EXPECT_EQ(NextRandom(), 1013904223u);
+    EXPECT_EQ(NextRandom(), 1013904223u * 1664525u + 1013904223u);
+    SeedRandom(0);
     EXPECT_EQ(RandomInteger(0, 1), 0);
-    EXPECT_EQ(GetRandomSeed(), 1013904223u);
     EXPECT_EQ(NextRandom(), 1013904223u * 1664525u + 1013904223u);
 }
 

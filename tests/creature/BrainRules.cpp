@@ -8,6 +8,7 @@
 #include "common/Random.h"
 #include "creature/genome/Genome.h"
 #include "persistence/QuillarksArchive.h"
+#include "tests/common/RandomDraws.h"
 #include "tests/creature/GenomeText.h"
 #include "tests/Support.h"
 
@@ -163,13 +164,10 @@ TEST_F(BrainRuleTest, ElectsTheWinnerAndLearns) {
 TEST_F(BrainRuleTest, DrawsOneNumberForEachRandomOperand) {
     SeedRandom(1);
     Run({{0, Random}, {3, Random}});
-    EXPECT_EQ(GetRandomSeed(), 1u);
-    Run({{3, Random}, {16, Random}, {2, Random}});
-    const uint32_t seed = GetRandomSeed();
+    EXPECT_EQ(CountDrawsSince(1), 0);
     SeedRandom(1);
-    NextRandom();
-    NextRandom();
-    EXPECT_EQ(seed, GetRandomSeed());
+    Run({{3, Random}, {16, Random}, {2, Random}});
+    EXPECT_EQ(CountDrawsSince(1), 2);
 }
 
 TEST_F(BrainRuleTest, RefusesStoredStepsThatDoNotExist) {

@@ -10,6 +10,7 @@
 #include "creature/genome/Moniker.h"
 #include "creature/genome/UniqueId.h"
 #include "creature/histories/CreatureHistories.h"
+#include "tests/common/RandomDraws.h"
 #include "tests/creature/GenomeText.h"
 #include "tests/world/WorldTest.h"
 
@@ -134,7 +135,7 @@ TEST_F(GenomeSlotsTest, GetNamesThatAreNotGivenTwice) {
     const std::string group = "[a-hj-np-z2-9]{5}";
     const std::string first = MakeUniqueId("a", "b");
     EXPECT_TRUE(std::regex_match(first, std::regex(group + "(-" + group + "){3}"))) << first;
-    const uint32_t state = GetRandomSeed();
+    SeedRandom(1);
     EXPECT_NE(MakeUniqueId("a", "b"), first);
-    EXPECT_NE(GetRandomSeed(), state);
+    EXPECT_NE(CountDrawsSince(1), 0);
 }

@@ -171,7 +171,10 @@ TEST_F(FacultyTest, AreObservedWhileSomebodyReads) {
     creature.monitor->WriteEvents(cut, 0, 60);
     EXPECT_TRUE(cut.str().ends_with("END|0|0|"));
     creature.CloseMonitor();
-    EXPECT_EQ(CreatureMonitor::GetLiveCount(), 0);
+    ZELKMachine machine;
+    machine.ownr = handle;
+    const CreatureMonitor::ScriptScope scope(machine);
+    EXPECT_FALSE(CreatureMonitor::IsScriptRunning()) << "nobody reads which script it is";
 }
 
 }  // namespace

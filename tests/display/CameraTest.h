@@ -32,8 +32,8 @@ class CameraTest : public WorldTest {
     ~CameraTest() override {
         camera.StopTracking();
         camera.SetDisabled(true);
-        camera.GetSprite().GetBackground().ReleaseImage();
-        camera.GetSprite().GetHiddenBackground().ReleaseImage();
+        camera.GetSprite().GetBackground() = {};
+        camera.GetSprite().GetHiddenBackground() = {};
         SetDisplayEngine(nullptr);
     }
     void Show(int32_t metaRoom, Point position) {

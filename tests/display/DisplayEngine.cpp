@@ -154,9 +154,6 @@ TEST_F(DisplayEngineTest, DrawsNoViewWhileItCannot) {
         return !log.empty();
     };
     EXPECT_TRUE(drawsView());
-    engine.SetDrawingEnabled(false);
-    EXPECT_FALSE(drawsView());
-    engine.SetDrawingEnabled(true);
     SDL_HideWindow(engine.GetWindow());
     EXPECT_FALSE(drawsView());
     SDL_ShowWindow(engine.GetWindow());
@@ -164,6 +161,8 @@ TEST_F(DisplayEngineTest, DrawsNoViewWhileItCannot) {
     // The new display has to settle for a moment, which a busy machine can miss.
     do engine.HandleDisplayChanged();
     while (drawsView());
+    engine.Shutdown();
+    EXPECT_FALSE(drawsView());
 }
 
 TEST_F(DisplayEngineTest, ComesBackAfterALostDevice) {

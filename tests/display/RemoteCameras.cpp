@@ -25,11 +25,10 @@ class CameraPictures : public RendererTest {
         camera.Create(-1, -1, "flag");
         camera.MoveTo({0, 0});
         camera.SetFrozen(false);
-        engine->SetDrawingEnabled(true);
     }
     ~CameraPictures() override {
         camera.Create(-1, -1, "");
-        camera.GetSprite().GetBackground().ReleaseImage();
+        camera.GetSprite().GetBackground() = {};
         camera.SetFrozen(true);
     }
     // The colours of the picture's top row, each with the place where it begins.

@@ -113,8 +113,8 @@ TEST_F(FilePathTest, ForgetsInAnArchiveWhereTheFileWas) {
     QuillarksArchive archive(stream);
     FilePath paths[3];
     for (FilePath& path : paths) archive.Read(path);
-    EXPECT_FALSE(paths[0].IsInOwnPlace());
-    EXPECT_TRUE(paths[1].IsInOwnPlace());
+    EXPECT_EQ(paths[0].GetFullPath(), user + "Images/tree.s16") << "where a new one would be";
+    EXPECT_EQ(paths[1].GetFullPath(), world + "pond.s16");
     EXPECT_EQ(paths[1], FilePath("Pond.S16", ImagesDirectory));
     EXPECT_FALSE(paths[1] == FilePath("pond.s16", BackgroundsDirectory, true));
     EXPECT_EQ(paths[2], FilePath());

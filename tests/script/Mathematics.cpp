@@ -1,4 +1,5 @@
 #include "common/Random.h"
+#include "tests/common/RandomDraws.h"
 #include "tests/script/ScriptTest.h"
 
 namespace {
@@ -32,7 +33,7 @@ TEST_F(Mathematics, TurnsNumbersIntoTextsAndBack) {
 TEST_F(Mathematics, DrawsRandomNumbers) {
     SeedRandom(0);
     EXPECT_EQ(RunThrough("outv rand 0 1 outv rand 5 5"), "05");
-    EXPECT_EQ(GetRandomSeed(), 1013904223u * 1664525u + 1013904223u);
+    EXPECT_EQ(CountDrawsSince(0), 2);
     Check({
         {"reps 1000 setv va00 rand 10 1 doif va00 < 1 or va00 > 10 outv va00 endi repe", ""},
         {"reps 1000 setv va00 rndf 2 1 doif va00 < 1 or va00 ge 2 outv va00 endi repe", ""},

@@ -3,6 +3,7 @@
 #include "common/Random.h"
 #include "creature/chemistry/Loci.h"
 #include "creature/faculties/ReproductiveFaculty.h"
+#include "tests/common/RandomDraws.h"
 #include "tests/creature/CreatureTest.h"
 
 using testing::ElementsAre;
@@ -40,10 +41,6 @@ class MatingWords : public CreatureTest {
     }
     int32_t CountChildren() const { return female.AsAgent().GetGenomeSlots().GetCount() - 1; }
     std::string Mate() { return Ask(male, "mate"); }
-    static uint32_t SkipDraws(uint32_t state, int32_t count) {
-        for (; count > 0; --count) state = state * 1664525 + 1013904223;
-        return state;
-    }
 
     const AgentHandle male = AddCreature(Genome::Male);
     const AgentHandle female = AddCreature(Genome::Female);
@@ -110,7 +107,7 @@ TEST_F(MatingWords, DoNothingWithOthers) {
     SeedRandom(5);
     EXPECT_EQ(Mate(), "");
     EXPECT_EQ(CountChildren(), 0);
-    EXPECT_EQ(GetRandomSeed(), SkipDraws(5, 1));
+    EXPECT_EQ(CountDrawsSince(5), 1);
     EXPECT_FALSE(GetFaculty(male).IsFertile());
 }
 

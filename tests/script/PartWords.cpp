@@ -2,6 +2,7 @@
 #include "agents/parts/UIGraph.h"
 #include "agents/parts/UIText.h"
 #include "display/entity/EntityImage.h"
+#include "display/images/Bitmap.h"
 #include "display/scene/Sprite.h"
 #include "tests/script/TargetTest.h"
 
@@ -80,11 +81,11 @@ TEST_F(PartWords, TakeTheKeyboard) {
 
 TEST_F(PartWords, DrawGraphs) {
     event = [](ZELKMachine& machine) {
-        const GraphLine& line = GetPart<UIGraph>(machine, 1).GetLines().at(0);
-        EXPECT_EQ(line.red, 44);
-        EXPECT_EQ(line.values, (std::vector<float>{5, 0, 0, 0}));
+        const Bitmap& surface = *GetPart<UIGraph>(machine, 1).GetSurface();
+        EXPECT_EQ(surface.GetPixels()[20 * surface.GetWidth() + 40], 44 >> 3 << 11) << "300 is 44 of red";
     };
     CheckCompound(
-        {{"pat: grph 1 \"paper\" 0 0 0 1 4 part 1 grpl 300 0 0 0 10 grpv 0 5 grpv 7 5 testevent 0 outs ptxt", ""},
+        {{"pat: grph 1 \"paper\" 0 0 0 1 4 part 1 grpl 300 0 0 0 10 grpv 0 5 grpv 0 5 grpv 7 5 testevent 0 outs ptxt",
+          ""},
          {"grpv 0 5", Fail(RunError::NotAGraphPart, 0)}});
 }

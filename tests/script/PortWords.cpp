@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "common/Random.h"
+#include "tests/common/RandomDraws.h"
 #include "tests/script/TargetTest.h"
 
 using testing::ElementsAre;
@@ -59,10 +60,7 @@ TEST_F(PortWords, BreakWhenTheyAreBanged) {
     // One draw for each number.
     SeedRandom(7);
     Ask(handle, "prt: inew 4 \"\" \"\" 0 0 1 prt: bang 0");
-    const uint32_t seed = GetRandomSeed();
-    SeedRandom(7);
-    for (int32_t draw = 0; draw < 6; ++draw) NextRandom();
-    EXPECT_EQ(GetRandomSeed(), seed);
+    EXPECT_EQ(CountDrawsSince(7), 6);
 }
 
 TEST_F(PortWords, VisitAllAgentsOfAMachine) {

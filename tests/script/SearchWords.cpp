@@ -1,5 +1,6 @@
 #include "common/Random.h"
 #include "tests/agents/KindTest.h"
+#include "tests/common/RandomDraws.h"
 
 namespace {
 
@@ -59,12 +60,14 @@ TEST_F(SearchWords, TellWhoCarriesWhom) {
 TEST_F(SearchWords, TargetAnyAgentOfAKind) {
     SeedRandom(0);
     Check({{"rtar 6 0 0 doif targ = null outv 1 endi", "1"}});
-    EXPECT_EQ(GetRandomSeed(), 0u);
+    EXPECT_EQ(CountDrawsSince(0), 0);
+    SeedRandom(0);
     // The first draw gives 1013904223: a bit less than a quarter of the range.
     Check({{"rtar 5 0 0 outv spcs", "1"}});
-    EXPECT_EQ(GetRandomSeed(), 1013904223u);
+    EXPECT_EQ(CountDrawsSince(0), 1);
+    SeedRandom(0);
     Check({{"rtar 2 3 4 outv spcs", "4"}});
-    EXPECT_NE(GetRandomSeed(), 1013904223u);
+    EXPECT_EQ(CountDrawsSince(0), 1);
     Check({{"star 5 0 0", Fail(RunError::NoOwner)}, {"ttar 5 0 0", Fail(RunError::NoOwner)}});
 }
 

@@ -150,16 +150,17 @@ TEST_F(MapArchive, ForgetsLinksOfRoomsThatAreGone) {
     AddMetaRoom(0, 0, 100, 100);
     AddBox(0, 0, 0, 40, 100);
     AddBox(0, 60, 0, 100, 100);
-    const float perimeter = map.GetRoom(0)->perimeter;
+    const std::string unlinked = Save(map, QuillarksArchive::CurrentVersion);
     ASSERT_TRUE(map.SetLinkStrength(0, 1, 100));
+    Link& link = *map.FindLink(0, 1);
+    map.GetRoom(1)->links.clear();
+    map.GetRoom(1)->perimeter -= link.length;
     for (const int32_t formerRoom : {1, 7}) {
-        map.GetLinks()[0]->secondRoomId = formerRoom;
-        map.GetRoom(1)->links.clear();
+        link.secondRoomId = formerRoom;
         Map loaded;
         ASSERT_TRUE(Load(loaded, Save(map, QuillarksArchive::CurrentVersion)));
-        EXPECT_TRUE(loaded.GetLinks().empty());
         EXPECT_TRUE(loaded.GetRoom(0)->links.empty());
-        EXPECT_EQ(loaded.GetRoom(0)->perimeter, perimeter);
         EXPECT_EQ(loaded.GetRoom(0)->transferTotal, 0);
+        EXPECT_TRUE(Save(loaded, QuillarksArchive::CurrentVersion) == unlinked);
     }
 }

@@ -182,6 +182,7 @@ TEST_F(MapEditing, GivesOutTheLowestFreeIds) {
 TEST_F(MapEditing, ALinkGoesWithItsRooms) {
     AddMetaRoom(0, 0, 1000, 100);
     for (int32_t i = 0; i < 3; ++i) AddBox(0, i * 200, 0, i * 200 + 100, 100);
+    const std::string unlinked = Save(map, QuillarksArchive::CurrentVersion);
     const float perimeter = map.GetRoom(0)->perimeter;
     EXPECT_FALSE(map.SetLinkStrength(0, 0, 50));
     EXPECT_FALSE(map.SetLinkStrength(0, 1, 101));
@@ -191,14 +192,14 @@ TEST_F(MapEditing, ALinkGoesWithItsRooms) {
     EXPECT_EQ(map.GetRoom(0)->perimeter, perimeter + 200);
     // Half as permeable lets a quarter through.
     EXPECT_FLOAT_EQ(map.GetRoom(0)->transferTotal, (100 + 25) / (perimeter + 200));
-    ASSERT_TRUE(map.SetLinkStrength(0, 2, 0));
-    EXPECT_FLOAT_EQ(map.GetRoom(0)->transferTotal, 25 / (perimeter + 100));
+    ASSERT_TRUE(map.SetLinkStrength(0, 1, 0));
+    EXPECT_FLOAT_EQ(map.GetRoom(0)->transferTotal, 100 / (perimeter + 100));
 
-    ASSERT_TRUE(map.DeleteRoom(1));
-    EXPECT_TRUE(map.GetLinks().empty());
+    ASSERT_TRUE(map.DeleteRoom(2));
     EXPECT_EQ(map.GetRoom(0)->perimeter, perimeter);
-    AddBox(0, 200, 0, 300, 100);
-    EXPECT_EQ(map.FindLink(0, 1), nullptr);
+    AddBox(0, 400, 0, 500, 100);
+    EXPECT_EQ(map.FindLink(0, 2), nullptr);
+    EXPECT_TRUE(Save(map, QuillarksArchive::CurrentVersion) == unlinked) << "nothing is left of them";
 }
 
 TEST_F(MapEditing, RefusesSizesThatLeaveMetaRoomsOutside) {

@@ -36,9 +36,6 @@ class UIGraph : public UIPart {
     // Does nothing when there is no such line. A value for the last line shows those of all.
     void AddValue(int32_t line, float value);
 
-    const std::vector<GraphLine>& GetLines() const { return lines; }
-    int32_t GetValueCount() const { return valueCount; }
-
   protected:
     void Redraw() override;
 

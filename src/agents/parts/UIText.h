@@ -33,7 +33,6 @@ class UIText : public UITextPart, public TranslatedCharTarget {
     // Only an empty text that was put out of the way leaves them their work.
     bool LetterScrollKeysScroll() const override;
 
-    int32_t GetCursorPosition() const { return cursorPosition; }
     // Null without the focus.
     const EntityImage* GetCursorImage() const { return cursorImage.get(); }
 

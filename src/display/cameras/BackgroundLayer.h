@@ -14,7 +14,6 @@ class BackgroundLayer {
 
     // False, and without a picture, when the file cannot be shown. No name changes nothing.
     bool SetImage(const FilePath& file);
-    void ReleaseImage() { image.reset(); }
     const Gallery* GetImage() const { return image.get(); }
     // After a change of the picture or of the fields below.
     void UpdateSize();

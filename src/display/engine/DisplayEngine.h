@@ -115,8 +115,6 @@ class DisplayEngine {
     bool IsReadyToDraw() const;
 
     // --- Frames
-    // While drawing is disabled nothing is drawn, presented or played.
-    void SetDrawingEnabled(bool enabled) { drawingEnabled = enabled; }
     // Draws a camera's view into the target, or for the window when there is none, and presents the frame unless
     // offscreenOnly.
     void RenderView(SceneView& view, bool offscreenOnly, RenderTarget* target);
@@ -298,7 +296,7 @@ class DisplayEngine {
     bool remembersPlacement = true;
 
     platform::AdapterMemoryInfo videoMemory;
-    bool drawingEnabled = false;
+    bool drawingEnabled = false;  // from Start to Shutdown
     bool isDrawing = false;
     const RenderTarget* currentTarget = nullptr;
     Transitions transitions;

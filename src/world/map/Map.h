@@ -116,7 +116,6 @@ class Map : public PersistentObject {
     const std::vector<int32_t>& GetMetaRoomIds() const { return metaRoomIds; }
     const std::vector<int32_t>& GetRoomIds() const { return roomIds; }
     const std::vector<std::unique_ptr<Door>>& GetDoors() const { return doors; }
-    const std::vector<std::unique_ptr<Link>>& GetLinks() const { return links; }
     // The metaroom that the main view shows, -1 for none.
     int32_t GetCurrentMetaRoomId() const { return currentMetaRoomId; }
     void SetCurrentMetaRoomId(int32_t id) { currentMetaRoomId = id; }
