@@ -17,8 +17,8 @@
 #include "world/map/Map.h"
 #include "world/World.h"
 
-// What a creature perceives goes into the inputs of its brain. At every tick some creature does that: nothing here looks
-// at agents out of its range.
+// What a creature perceives goes into the inputs of its brain. At every tick some creature does that: nothing here
+// looks at agents out of its range.
 
 namespace {
 
