@@ -190,6 +190,7 @@ TEST_F(BodyFiles, TellWhyAWorldWithOtherCategoriesFails) {
         texts.insert(texts.find('\n', count) + 1, "\"0 0 0\"\n");
         game.Write(file, texts);
     }
+    ASSERT_TRUE(GetApp().RefreshCatalogue());
     MakeWorld();
     EXPECT_FALSE(Load());
     EXPECT_THAT(loadError, HasSubstr("Agent Categories"));
