@@ -139,6 +139,9 @@ TEST_F(Packages, AreReadAsTheyAreNow) {
 
 // Where the system opens no further file, nobody knows what is in them.
 TEST_F(Packages, ThatCannotBeOpenedStay) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer needs files of its own to look at exceptions";
+#endif
     folder.Write("a.agents", "PRAY" + Chunk("FILE", "kite", "content"));
     packages.Refresh();
     folder.Write("a.agents", "PRAY" + Chunk("FILE", "kite", "new content"));
