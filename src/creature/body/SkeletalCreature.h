@@ -51,8 +51,6 @@ class SkeletalCreature : public Creature {
     // One more step of growing, or of a new body for the present stage of life. False when it has failed.
     bool ExpressOwnSkeletalGenes();
     bool IsGrown() const { return skeletonBuilt; }
-    // Its first body is still growing, or has failed to.
-    bool IsUnfinished() const { return !skeletonBuilt && (growth.gallery || !growth.failure.empty()); }
     const std::string& GetGrowthFailure() const { return growth.failure; }
     // Bodies that grow at the same time take turns. False when the others have used up this tick's time.
     static bool HasTimeToGrow();

@@ -16,7 +16,7 @@ const RegisterPersistent<ZELKMachine> registration("ZELKMachine");
 void EndUnfinishedCreature(const AgentHandle& creature) {
     AgentManager& agents = GetAgentManager();
     if (agents.FindByUniqueId(creature.AsAgent().uniqueId) == creature) return;
-    if (creature.AsSkeletalCreature().IsUnfinished()) agents.KillAgent(creature);
+    if (!creature.AsSkeletalCreature().IsGrown()) agents.KillAgent(creature);
 }
 
 }  // namespace
