@@ -122,6 +122,23 @@ TEST_F(TextEntries, EndWhereALetterFindsNoRoom) {
     EXPECT_EQ(line.GetText(), full);
     Type("\bi");
     EXPECT_EQ(line.GetText(), full.substr(1) + "i");
+
+    // Whoever does something else in between has another letter in mind.
+    const std::pair<const char*, std::function<void()>> others[] = {
+        {"another place", [&] { Press(LeftKey); }},
+        {"another line", [&] { Press(UpKey); }},
+        {"another format", [&] { line.format.leftMargin = 1; }},
+        {"another entry", [&] { TranslatedCharTarget::SetFocus(&entry), TranslatedCharTarget::SetFocus(&line); }},
+        {"another text", [&] { line.SetText(full); }}};
+    for (const auto& [name, doOther] : others) {
+        line.SetText(full);
+        Type("mi");
+        doOther();
+        Type("i");
+        EXPECT_EQ(line.GetText().size(), full.size() + 1) << name;
+        Type("mi");
+        EXPECT_EQ(line.GetText().size(), full.size() + 1) << name;
+    }
 }
 
 TEST_F(TextEntries, SendAMessageForReturn) {

@@ -26,6 +26,7 @@ struct TextFormat {
     int32_t lineSpacing = 0;
     int32_t characterSpacing = 0;  // only kept
     int32_t justification = 0;
+    bool operator==(const TextFormat&) const = default;
 };
 
 // The room that characters take, by their codes.

@@ -111,7 +111,6 @@ void UIText::SetText(std::string text) {
     FilterDisplayText(text);
     ParseMarkup(text);
     currentPage = 0;
-    isFull = false;
     cursorPosition = int32_t(displayText.size());
     ShowChange(true);
 }
@@ -133,6 +132,12 @@ void UIText::FollowPlane(int32_t mainPlane) {
 void UIText::Animate() {
     if (cursorImage) cursorImage->StepAnimation();
     UITextPart::Animate();
+}
+
+// Whoever does something else than typing on may find room again.
+void UIText::Redraw() {
+    fullFormat.reset();
+    UITextPart::Redraw();
 }
 
 void UIText::OnImageChanged() {
@@ -205,13 +210,13 @@ bool UIText::LetterScrollKeysScroll() const {
 
 // What is typed stays on one page. Where a letter found no room, a narrower one after it would only make another word.
 bool UIText::Insert(char character) {
-    if (isFull || (character != '\n' && !IsDrawable(character))) return false;
+    if (fullFormat == format || (character != '\n' && !IsDrawable(character))) return false;
     const size_t place = std::min(size_t(cursorPosition), displayText.size());
     displayText.insert(place, 1, character);
     if (CountPages() != 1) {
         displayText.erase(place, 1);
         LayOut();
-        isFull = character != '\n';
+        if (character != '\n') fullFormat = format;
         return false;
     }
     cursorPosition = int32_t(place) + 1;
@@ -221,7 +226,6 @@ bool UIText::Insert(char character) {
 bool UIText::DeleteAt(int32_t position) {
     if (position < 0 || position >= int32_t(displayText.size())) return false;
     displayText.erase(size_t(position), 1);
-    isFull = false;
     return true;
 }
 

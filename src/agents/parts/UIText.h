@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "agents/parts/KeyboardFocus.h"
 #include "agents/parts/UITextPart.h"
 
@@ -27,6 +29,7 @@ class UIText : public UITextPart, public TranslatedCharTarget {
     void Animate() override;
     void HandleMessage(const Message& message) override;
     void OnImageChanged() override;
+    void Redraw() override;
 
     bool OnTranslatedChar(int32_t code) override;
     bool OnKeyDown(int32_t key) override;
@@ -58,6 +61,7 @@ class UIText : public UITextPart, public TranslatedCharTarget {
 
     std::unique_ptr<EntityImage> cursorImage;
     int32_t cursorPosition = 0;  // the cursor stands before this character
-    bool isFull = false;         // since a letter found no room on the page
+    // In which a letter has found no room on the page. That is over when the text is drawn anew.
+    std::optional<TextFormat> fullFormat;
     int32_t messageId = DoNothing;
 };
