@@ -196,19 +196,5 @@ void World::ApplySoundSettings() {
         ApplyMidiMute();
     }
     const int32_t options = gameVariables.GetInteger("engine_mute_options");
-    if (options == Mute(3, 0)) return;
-    // As scripts call it: option 1 leaves the present state in the mask.
-    switch (options) {
-        case 1:
-            Mute(3, options);
-            break;
-        case 2:
-            Mute(1, options);
-            break;
-        case 3:
-            Mute(0, options);
-            break;
-        default:
-            Mute(0, 0);
-    }
+    Mute(0, options >= 0 && options <= 3 ? options : 0);
 }

@@ -71,16 +71,16 @@ TEST_F(MutedSound, IsThatOfMidiMusicToo) {
 }
 
 TEST_F(MutedSound, ComesBackWithTheWorld) {
-    const struct {
-        int32_t before;
-        int32_t option;
-        int32_t after;
-    } cases[] = {{Nothing, 1, Effects},  {Nothing, 2, Music},      {Nothing, 3, Everything}, {Music, 2, Music},
-                 {Everything, 1, Music}, {Everything, 0, Nothing}, {Music, 5, Nothing}};
-    for (const auto& [before, option, after] : cases) {
-        theWorld->Mute(0, before);
-        theWorld->gameVariables.Get("engine_mute_options").SetInteger(option);
+    const auto load = [](int32_t options) {
+        theWorld->gameVariables.Get("engine_mute_options").SetInteger(options);
         theWorld->ApplySoundSettings();
-        EXPECT_EQ(GetState(), after) << "option " << option << " after state " << before;
+        return GetState();
+    };
+    for (int32_t before = Nothing; before <= Everything; ++before) {
+        for (int32_t saved = Nothing; saved <= Everything; ++saved) {
+            theWorld->Mute(0, before);
+            EXPECT_EQ(load(saved), saved) << "after state " << before;
+        }
     }
+    EXPECT_EQ(load(5), Nothing);
 }
