@@ -102,6 +102,25 @@ TEST_F(EventHandling, QueuesKeysAndCharacters) {
     EXPECT_EQ(TakeEvents(), "1:13");
 }
 
+// Nobody who fills the screen means to send what he is writing.
+TEST_F(EventHandling, TheKeyForTheFullScreenIsNoReturn) {
+    theWorld = std::make_unique<World>();
+    for (const SDL_Scancode key : {SDL_SCANCODE_RETURN, SDL_SCANCODE_KP_ENTER}) {
+        Hold({SDL_KMOD_LALT});
+        Press(key);
+        held = SDL_KMOD_NONE;
+        Press(key, true);
+        EXPECT_TRUE(std::exchange(theTickRequests.myViewResized, false));
+        EXPECT_EQ(TakeEvents(), "1:13 1:13");
+    }
+    Hold({SDL_KMOD_LALT});
+    theWorld->gameVariables.Get("engine_full_screen_toggle").SetInteger(0);
+    Press(SDL_SCANCODE_RETURN);
+    EXPECT_FALSE(theTickRequests.myViewResized);
+    EXPECT_EQ(TakeEvents(), "1:13 64:13");
+    GetDisplayEngine().Shutdown();
+}
+
 // On a French keyboard the dollar has a key of its own, and for scripts that has the number of Home.
 TEST_F(EventHandling, SignsAreTypedAndDoNothingElse) {
     Hold({SDL_KMOD_LSHIFT});

@@ -131,15 +131,17 @@ bool AllowsFullScreenKey() {
     return !allowed || allowed->GetInteger() != 0;
 }
 
-void HandleViewKey(int32_t key) {
-    App& app = GetApp();
-    if (key == HomeKey && IsShiftDown())
-        app.CycleFullScreenView();
-    else if (key == EnterKey && IsAltDown() && AllowsFullScreenKey())
-        app.ToggleFullScreenView();
-    else
-        return;
-    theTickRequests.myViewResized = true;
+// False when it is none. Held down, it stays one and does nothing more, even if Alt is let go first.
+bool HandleViewKey(int32_t key, bool isRepeat) {
+    static bool isForView = false;
+    if (isRepeat) return isForView;
+    const bool cycles = key == HomeKey && IsShiftDown();
+    const bool toggles = key == EnterKey && IsAltDown() && AllowsFullScreenKey();
+    isForView = cycles || toggles;
+    if (cycles) GetApp().CycleFullScreenView();
+    if (toggles) GetApp().ToggleFullScreenView();
+    if (isForView) theTickRequests.myViewResized = true;
+    return isForView;
 }
 
 void HandleKeyDown(const SDL_KeyboardEvent& event) {
@@ -151,11 +153,11 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
     if (key == PauseKey) HandlePauseKey();
     if (key == SpaceKey && !theClock.myWorldRunning) theClock.mySingleStepRequested = true;
     if (key == 'G' && isControlDown && !IsShiftDown()) ToggleMouseGrab();
-    if (!event.repeat) HandleViewKey(key);
+    const bool isForView = HandleViewKey(key, event.repeat);
 
     theInputQueue.PostKeyDown(TranslateKeycode(event.key), key);
     const bool isCharacter = key == BackspaceKey || key == TabKey || key == EnterKey || key == EscapeKey;
-    if (isCharacter && !isControlDown) theInputQueue.PostTranslatedChar(key);
+    if (isCharacter && !isControlDown && !isForView) theInputQueue.PostTranslatedChar(key);
 }
 
 // Scripts know characters of one byte: what lies beyond them is left out.
