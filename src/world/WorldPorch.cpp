@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <map>
+#include <set>
 #include <sstream>
 
 #include "common/FileNames.h"
@@ -76,11 +77,27 @@ void MakeDirectories(const std::string& path) {
         platform::MakeDirectory(path.substr(0, end + 1));
 }
 
-// True when the creature does not need the package in the porch any more.
-bool GiveBack(const std::string& package, const std::string& target) {
-    if (platform::RenameNew(package, target)) return true;
-    // A newer file of that name stands for the creature.
-    return platform::GetFileInfo(target) || platform::CopyFile(package, target, false);
+bool AreSame(const std::string& file, const std::string& other) {
+    const auto bytes = platform::ReadWholeFile(file);
+    return bytes && bytes == platform::ReadWholeFile(other);
+}
+
+// When another file has its name, it comes back under the next free one. Only the same bytes stand for it, but not
+// those of a twin that has just been given back. True when the creature does not need the package in the porch any
+// more.
+bool GiveBack(const std::string& package, const std::string& path, std::set<std::string>& givenBack) {
+    const std::string folder = GetFolderOf(path);
+    std::string target = path;
+    for (int number = 2; !platform::RenameNew(package, target); ++number) {
+        if (!platform::GetFileInfo(target)) {
+            if (!platform::CopyFile(package, target, false)) return false;
+            break;
+        }
+        if (!givenBack.contains(platform::ResolvePath(target)) && AreSame(package, target)) break;
+        target = folder + std::to_string(number) + " " + path.substr(folder.size());
+    }
+    givenBack.insert(platform::ResolvePath(target));
+    return true;
 }
 
 }  // namespace
@@ -93,8 +110,9 @@ std::string World::MoveToPorch(const std::string& package) {
     for (int number = 2; platform::GetFileInfo(porch + place) || std::ranges::count(porchExclusions, place) > 0;
          ++number)
         place = std::to_string(number) + " " + fileName;
-    if (!IsCreatureFile(place) || package != GetUsualPath(place)) {
-        Origins origins = ReadOrigins(porch);
+    // An earlier one of its name, which has left again, may have come from elsewhere.
+    Origins origins = ReadOrigins(porch);
+    if (!IsCreatureFile(place) || package != GetUsualPath(place) || origins.contains(place)) {
         origins[place] = package;
         WriteOrigins(porch, origins);
     }
@@ -126,20 +144,22 @@ void World::ImportPorchFiles() {
     for (const char* pattern : {"*.creature", "*.lxcreature", "*.warp"}) ListFilesInDirectory(porch, files, pattern);
     const size_t creatureFileCount = files.size();
     Origins origins = ReadOrigins(porch);
+    std::erase_if(origins, [&](const auto& origin) {
+        return !IsPlainName(origin.first) || !platform::GetFileInfo(porch + origin.first);
+    });
     for (const auto& [file, path] : origins)
-        if (IsPlainName(file) && std::ranges::count(files, file) == 0) files.push_back(file);
+        if (std::ranges::count(files, file) == 0) files.push_back(file);
+    std::set<std::string> givenBack;
     for (size_t i = 0; i < files.size(); ++i) {
         const std::string& file = files[i];
         const auto origin = origins.find(file);
-        std::string path =
+        const std::string path =
             origin != origins.end() && MayHoldPackages(origin->second) ? origin->second : GetUsualPath(file);
-        // The one that had the name first has just gone there.
-        if (platform::GetFileInfo(path)) path = GetFolderOf(path) + file;
         const bool isExcluded = std::ranges::find(porchExclusions, file) != porchExclusions.end();
         if (!isExcluded) {
             if (IsWarpInDirectory(GetFolderOf(path))) MakeDirectories(path);
             // One that cannot be given back waits here.
-            if (!GiveBack(porch + file, path)) continue;
+            if (!GiveBack(porch + file, path, givenBack)) continue;
         }
         // Other packages may hold more than the creature.
         if (!isExcluded || i < creatureFileCount) platform::DeleteFile(porch + file);

@@ -16,6 +16,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -236,16 +237,16 @@ TEST_F(WorldFolders, TakeNoNamesThatLeadElsewhere) {
 }
 
 TEST_F(WorldFolders, GiveCreaturesFromThePorchBack) {
-    for (const char* name : {"new.creature", "known.creature", "excluded.creature", "friend.warp"})
+    for (const char* name : {"new.creature", "copied.creature", "excluded.creature", "friend.warp"})
         game.Write(std::string("My Worlds/Meadow/Porch/") + name, "from the porch");
     game.Write("My Worlds/Meadow/Porch/letter.txt");
     const std::string exported = DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory);
-    game.Write(exported + "known.creature", "newer");
+    game.Write(exported + "copied.creature", "from the porch");
     theWorld->ExcludeFromPorch("excluded.creature");
     SaveAndLoad();
-    EXPECT_EQ(platform::ReadWholeFile(exported + "new.creature"), "from the porch");
-    EXPECT_EQ(platform::ReadWholeFile(exported + "known.creature"), "newer");
-    EXPECT_FALSE(Exists(exported + "excluded.creature"));
+    std::vector<std::string> back;
+    ListFilesInDirectory(exported, back, "*");
+    EXPECT_THAT(back, ElementsAre("copied.creature", "new.creature"));
     EXPECT_TRUE(Exists(GetWarpInDirectory() + "friend.warp"));
     std::vector<std::string> left;
     ListFilesInDirectory("My Worlds/Meadow/Porch/", left, "*");
@@ -256,6 +257,37 @@ TEST_F(WorldFolders, GiveCreaturesFromThePorchBack) {
     std::filesystem::remove_all(exported);
     ASSERT_TRUE(Load());
     EXPECT_TRUE(IsIn("Porch", "waiting.creature"));
+}
+
+// Players get them from one another, and many are called the same.
+TEST_F(WorldFolders, GiveEveryCreatureOfANameBack) {
+    const std::string exported = DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory);
+    const std::string path = exported + "friend.creature";
+    for (const char* const guest : {"Rose", "Tim", "Rose"}) {
+        game.Write(path, guest);
+        ASSERT_NE(theWorld->MoveToPorch(path), "");
+    }
+    game.Write(exported + "Friend.creature", "Ann");
+    game.Write(exported + "2 friend.creature", "Tim");
+    ASSERT_TRUE(Load()) << loadError;
+    std::vector<std::string> files, guests;
+    ListFilesInDirectory(exported, files, "*");
+    for (const std::string& file : files) guests.push_back(*platform::ReadWholeFile(exported + file));
+    EXPECT_THAT(guests, UnorderedElementsAre("Ann", "Rose", "Rose", "Tim"));
+    EXPECT_EQ(platform::ReadWholeFile(path), "Ann");
+}
+
+TEST_F(WorldFolders, DoNotMistakeOneForAnotherThatHasLeft) {
+    const std::string exported = DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory) + "fern.creature";
+    const std::string arrived = GetWarpInDirectory() + "fern.creature";
+    game.Write(arrived);
+    theWorld->WelcomeGuest(theWorld->MoveToPorch(arrived), "001-fern");
+    theWorld->ForgetGuest("001-fern");
+    ASSERT_TRUE(theWorld->Save());
+    game.Write(exported);
+    ASSERT_NE(theWorld->MoveToPorch(exported), "");
+    ASSERT_TRUE(Load()) << loadError;
+    EXPECT_TRUE(Exists(exported));
 }
 
 // Nobody has logged in yet when the game starts again.
