@@ -41,10 +41,10 @@ class RunScript : public testing::Test {
         }
         folder.Write(made + "made-files.txt", list);
     }
-    int Run(const std::string& clone) const {
+    int Run(const std::string& clone, const std::string& script = "run") const {
         const std::string place = folder / clone;
         return std::system(("PATH='" + place + "/bin':\"$PATH\" XDG_DATA_HOME='" + (folder / "data") + "' '" + place +
-                            "/run' 2>/dev/null")
+                            "/" + script + "' 2>/dev/null")
                                .c_str());
     }
     std::string Read(const std::string& name) const { return folder.Read("data/quillarks/Meadow/" + name); }
@@ -59,9 +59,44 @@ class RunScript : public testing::Test {
 
 TEST_F(RunScript, TellsTheGameWherePhotographsLie) {
     Make("clone", "Catalogue/help.catalogue", "");
+    // As some versions do when they leave letters out.
+    AddProgram("clone/bin/iconv", "cat; exit 1");
     EXPECT_EQ(Run("clone"), 0);
     EXPECT_EQ(Read("Catalogue/photographs.catalogue"),
               "ARRAY OVERRIDE \"Photograph Folder\" 1\n\"" + (folder / "data/quillarks/Meadow/Journal") + "\"\n");
+}
+
+TEST_F(RunScript, IsFoundThroughALink) {
+    fs::create_symlink(folder / "clone/run", folder / "clone/bin/meadow");
+    EXPECT_EQ(Run("clone", "bin/meadow"), 0);
+}
+
+// What it was made for is another folder, or none any more.
+TEST_F(RunScript, BeginsTheBuildAnewInACloneThatWasMoved) {
+    fs::copy_file(GetSourcePath("setup"), folder / "clone/setup", fs::copy_options::overwrite_existing);
+    AddProgram("clone/bin/dpkg-query", "shift 3; printf 'ii %s\\n' \"$@\"");
+    AddProgram("clone/bin/pkg-config", "exit 0");
+    const std::string cache = "CMAKE_HOME_DIRECTORY:INTERNAL=";
+    fs::create_symlink(folder / "clone", folder / "link");
+    const std::pair<std::string, std::string> builds[] = {{"own", cache + (folder / "clone") + "\n"},
+                                                          {"linked", cache + (folder / "link") + "\n"},
+                                                          {"moved", cache + (folder / "gone") + "\n"},
+                                                          {"copied", cache + (folder / "data") + "\n"},
+                                                          {"halfway", ""}};
+    for (const auto& [name, text] : builds) {
+        const std::string build = "clone/build/" + name;
+        if (!text.empty()) folder.Write(build + "/CMakeCache.txt", text);
+        folder.Write(build + "/build.ninja", "");
+        folder.Write(build + "/games/least/My Worlds/Garden/world", "");
+    }
+    EXPECT_EQ(Run("clone", "setup"), 0);
+    for (const auto& [name, text] : builds) {
+        const fs::path build = folder / ("clone/build/" + name);
+        const bool isKept = name == "own" || name == "linked";
+        EXPECT_EQ(fs::exists(build / "build.ninja"), isKept) << name;
+        EXPECT_EQ(fs::exists(build / "CMakeCache.txt"), isKept) << name;
+        EXPECT_TRUE(fs::exists(build / "games/least/My Worlds/Garden/world")) << name;
+    }
 }
 
 TEST_F(RunScript, BringsWhatAnotherCloneHasMadeOtherwise) {
