@@ -35,7 +35,8 @@ int main(int argc, char** argv) {
             std::cerr << "zelk: no engine runs the game " << argv[1] << ", or it has just ended\n";
             return 2;
         case platform::RequestReply::TimedOut:
-            std::cerr << "zelk: no answer within 30 seconds; the request may still be carried out\n";
+            std::cerr << "zelk: no answer within 30 seconds; the game may be waiting for an answer to its window. The "
+                         "request may still be carried out\n";
             return 2;
         case platform::RequestReply::NoRoom:
             std::cerr << "zelk: no room for the request\n";

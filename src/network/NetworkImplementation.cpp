@@ -3,6 +3,7 @@
 #include "persistence/DirectoryManager.h"
 #include "persistence/QuillarksArchive.h"
 #include "persistence/Since.h"
+#include "platform/Files.h"
 #include "script/language/LanguageAssembly.h"
 
 NetworkImplementation& GetNetworkModule() {
@@ -13,7 +14,9 @@ NetworkImplementation& GetNetworkModule() {
 void NetworkImplementation::Init(ZELKDescription& description) {
     RegisterNetworkWords(description);
     savedPasswords.Load(DirectoryManager::GetSettingsDirectory() + "password.cfg");
-    serverSettings.Load("server.cfg");
+    // In an installed game, players may have another server than its author.
+    const std::string serverFile = DirectoryManager::GetSettingsDirectory() + "server.cfg";
+    serverSettings.Load(platform::GetFileInfo(serverFile) ? serverFile : "server.cfg");
     UseDirectoriesOfUser();
 }
 

@@ -131,13 +131,20 @@ TEST_F(BodyDrawings, TellWhichPartsAreMissing) {
     testing::internal::CaptureStderr();
     Make(leg);
     EXPECT_THAT(testing::internal::GetCapturedStderr(), EndsWith("lack the parts a b d g h i j k l m n o p q\n"));
-    testing::internal::CaptureStderr();
     std::string body = "ages 4 1\n";
-    for (char letter = 'a'; letter <= 'q'; ++letter)
+    for (char letter = 'q'; letter >= 'a'; --letter)
         body +=
             "part " + std::string(1, letter) + "\nside\nrect 0 0 5 5 fill 808080\nfront\nrect 0 0 5 5 fill 808080\n";
-    EXPECT_EQ(Make(body), "");
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    for (const int faceCount : {0, 6, 11, 12}) {
+        std::string faces;
+        for (int i = 0; i < faceCount; ++i) faces += "face\n";
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(Make(body + faces), "");
+        const std::string fault = folder / "source/bodies.pic:82: a head needs 6 faces, or 12 when some of them move";
+        EXPECT_EQ(
+            testing::internal::GetCapturedStderr(),
+            faceCount == 6 || faceCount == 12 ? "" : fault + "; this one has " + std::to_string(faceCount) + "\n");
+    }
 }
 
 TEST_F(BodyDrawings, TellTheirMistakes) {

@@ -3,6 +3,8 @@
 #include <sys/wait.h>
 
 #include <cstdio>
+#include <filesystem>
+#include <fstream>
 
 #include "network/MessageValues.h"
 #include "network/NetManager.h"
@@ -118,6 +120,23 @@ TEST(Network, TheSmallServerForgetsNobodyAndNothing) {
     EXPECT_TRUE(ann.client.Ask({.type = MessageType::AskOnline})->Wait(60'000));
     ann.PumpIncoming();
     EXPECT_EQ(countFiles(folder / "ann"), 1u);
+}
+
+TEST(Network, MeetsOnTheServerThatThePlayerOfAnInstalledGameHasChosen) {
+    const SmallServer server;
+    RunningGame game;
+    const std::string ofPlayer = game.Split();
+    // As good as a folder that cannot be written, even for the administrator.
+    std::filesystem::create_directory(game.GetDirectory() + "/split_install_test.tmp");
+    game.Write("server.cfg", "\"Override Server\" 127.0.0.1\n\"Override Port\" 1\n");
+    game.Write("Bootstrap/000 Switcher/start.zlk",
+               "new: simp 3 2 3 \"dot\" 1 0 0 tick 1\n"
+               "scrp 3 2 3 9\ntick 0 net: pass \"Alice\" \"secret\" net: line 1\nendm\n");
+    std::filesystem::create_directories(ofPlayer);
+    std::ofstream(ofPlayer + "/server.cfg")
+        << "\"Override Server\" 127.0.0.1\n\"Override Port\" " << server.port << "\n";
+    game.Start();
+    EXPECT_TRUE(WaitUntil([&] { return game.Run("outv net: line") == "1"; })) << game.GetOutput();
 }
 
 // One of them is the program, the other one the test.

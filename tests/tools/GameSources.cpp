@@ -3,6 +3,8 @@
 #include <filesystem>
 
 #include "common/pray/PrayManager.h"
+#include "script/language/ZELKDescription.h"
+#include "tests/Programs.h"
 #include "tests/Support.h"
 #include "tools/makegame/MadeFolder.h"
 #include "tools/makegame/Sources.h"
@@ -108,6 +110,28 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
     EXPECT_EQ(Make(), "");
 }
 
+// By the program: the tests know all words anyway.
+TEST_F(GameSources, MaySayAllThatTheLanguageHas) {
+    const std::map<int32_t, std::string> beginnings = {
+        {CommandTable, ""}, {IntegerTable, "setv va00 "}, {StringTable, "sets va00 "}, {AgentTable, "seta va00 "}};
+    const std::map<char, std::string> operands = {{'i', "0"},    {'f', "0.5"},  {'d', "0"},
+                                                  {'s', "\"\""}, {'a', "targ"}, {'v', "va00"},
+                                                  {'m', "0"},    {'b', "[]"},   {'c', "1 eq 1"}};
+    std::string script;
+    for (const ZELKDescription::Table& table : theZELKDescription.GetTables())
+        for (const CommandDescription& word : table) {
+            if (word.parentName.empty()) continue;
+            script += beginnings.at(word.parentTableIndex) + word.GetFullName();
+            for (const char type : word.parameterTypes) script += " " + operands.at(type);
+            script += "\n";
+        }
+    ASSERT_THAT(script, HasSubstr("\nNET: LINE 0\n"));
+    folder.Write("source/scripts/all.zlk", script);
+    const ProgramEnd end = RunProgram("makegame", {"source", "made"}, folder.Path());
+    EXPECT_EQ(end.exitCode, 0) << end.output;
+    EXPECT_EQ(folder.Read("made/Bootstrap/all.zlk"), script);
+}
+
 // A game that runs would show one half of a change without the other.
 TEST_F(GameSources, ChangeTheGameOnlyWhenAllAreSound) {
     folder.Write("source/scripts/pond/toad.zlk", "outs \"toad\"\n");
@@ -135,6 +159,30 @@ TEST_F(GameSources, GetNewSettingsIntoAGameThatWasPlayed) {
     std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
     ASSERT_EQ(Make(), "");
     EXPECT_EQ(folder.Read("made/user.cfg"), "FullScreen 1\nLanguage de\nWindowGeometryX 5\nMaxFPS 30\n");
+}
+
+TEST_F(GameSources, KeepTheCommentsOfSettingsAfterAMistake) {
+    const std::string settings = "# In a window\nFullScreen 0\n", server = "\"Override Server\" pond.example # ours\n";
+    folder.Write("source/user.cfg", settings);
+    folder.Write("source/server.cfg", server);
+    folder.Write("source/scripts/toad.zlk", "hop");
+    EXPECT_THAT(Make(), HasSubstr("toad.zlk:1"));
+    folder.Write("source/scripts/toad.zlk", "");
+    EXPECT_EQ(Make(), "");
+    EXPECT_EQ(folder.Read("made/user.cfg"), settings);
+    EXPECT_EQ(folder.Read("made/server.cfg"), server);
+
+    // What was played between the mistake and its mend counts, too.
+    folder.Write("source/user.cfg", settings + "Language de\n");
+    folder.Write("source/scripts/toad.zlk", "hop");
+    EXPECT_THAT(Make(), HasSubstr("toad.zlk:1"));
+    const std::string path = folder.Write("made/user.cfg", "# In a window\nFullScreen 1\n");
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    std::filesystem::remove(folder / "source/server.cfg");
+    folder.Write("source/scripts/toad.zlk", "");
+    EXPECT_EQ(Make(), "");
+    EXPECT_EQ(folder.Read("made/user.cfg"), "# In a window\nFullScreen 1\nLanguage de\n");
+    EXPECT_FALSE(std::filesystem::exists(folder / "made/server.cfg"));
 }
 
 // A catalogue whose source has another name now says everything twice until the game is complete.
@@ -212,10 +260,32 @@ TEST_F(GameSources, GoIntoPackagesWhateverTheirKind) {
     EXPECT_THAT(Make(), HasSubstr("couldn't open the file croak.wav"));
 }
 
+// What was made of them before would hide the mistake until somebody else makes the game.
+TEST_F(GameSources, AreMissedWhenTheyAreTakenOut) {
+    const std::string pond = folder.Write("source/packages/toad/pond.catalogue", "TAG \"pond\" \"pond\"");
+    folder.Write("source/packages/frog.pray", "\"en\" inline FILE \"pond.catalogue\" \"pond.catalogue\"");
+    const std::string croak = folder.Write("source/music/high/croak.tune", "sound croak\n sine 200 over 80 ms\n");
+    folder.Write("source/music/none.music", "Track(T) {\n LoopLayer(A) {\n Wave(croak) }\n}");
+    std::filesystem::copy(GetSourcePath("games/meadow/shaders"), folder / "source/shaders");
+    ASSERT_EQ(Make(), "");
+    for (const auto& [file, answer] :
+         {std::pair(pond, "couldn't open the file pond.catalogue"), std::pair(croak, "has the sound \"croak\""),
+          std::pair(folder / "source/shaders/Given.glsl", "cannot be compiled")}) {
+        std::filesystem::rename(file, folder / "away");
+        EXPECT_THAT(Make(), HasSubstr(answer));
+        std::filesystem::rename(folder / "away", file);
+        EXPECT_EQ(Make(), "");
+    }
+}
+
 TEST_F(GameSources, AreMissedWhenNothingIsMadeOfThem) {
-    for (const char* const file : {"sounds/frog.wav", "sounds/.hidden", "sounds/frog.tune~", "packages/frog.tune",
-                                   "scripts/a/frog.txt", "notes.txt"})
+    for (const char* const file :
+         {"sounds/frog.wav", "sounds/.hidden", "sounds/frog.tune~", "packages/frog.tune", "scripts/a/frog.txt",
+          "notes.txt", "notes/frog.txt", ".old/frog.zlk", "toad.zlk", "sprite/a/frog.pic", "sprite/toad.pic"})
         folder.Write("source/" + std::string(file), "");
+    // The game itself may lie there, too.
+    MakeGame(folder / "source", folder / "source/build/frogs");
     EXPECT_THAT(FindIdleFiles(folder / "source"),
-                testing::ElementsAre(folder / "source/scripts/a/frog.txt", folder / "source/sounds/frog.wav"));
+                testing::ElementsAre(folder / "source/scripts/a/frog.txt", folder / "source/sounds/frog.wav",
+                                     folder / "source/sprite", folder / "source/toad.zlk"));
 }

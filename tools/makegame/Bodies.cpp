@@ -18,6 +18,7 @@ constexpr int side = PosedPart::CanvasSide;
 constexpr int poseCount = 16;
 constexpr int plainFaceCount = 6;
 constexpr int firstMovingFace = 12;
+constexpr int allFaceCount = 12;
 constexpr int firstAgeInFullColour = 4;
 
 std::vector<PictureSet> ListSets(const Part& part) {
@@ -92,10 +93,16 @@ class BodyMaker {
 
     const std::vector<Part>& GetParts() const { return drawing.parts; }
     void Make() {
-        for (const Part& part : drawing.parts)
-            if (part.clothes < 0)
-                for (const char letter : part.letters)
-                    for (const auto& [age, scale] : part.ages) MakePart(part, letter, age, scale);
+        for (const Part& part : drawing.parts) {
+            if (part.clothes >= 0) continue;
+            for (const char letter : part.letters)
+                for (const auto& [age, scale] : part.ages) MakePart(part, letter, age, scale);
+            // The engine makes do with a head that lacks some.
+            if (const size_t count = part.faces.size();
+                part.letters == "a" && count != plainFaceCount && count < allFaceCount)
+                std::fprintf(stderr, "%s:%d: a head needs %d faces, or %d when some of them move; this one has %zu\n",
+                             file.c_str(), part.line, plainFaceCount, allFaceCount, count);
+        }
     }
 
   private:

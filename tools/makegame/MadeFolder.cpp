@@ -7,13 +7,6 @@
 
 namespace fs = std::filesystem;
 
-namespace {
-
-// "run" reads it too: one name a line.
-constexpr const char* listName = "made-files.txt";
-
-}  // namespace
-
 MadeFolder::MadeFolder(Path folder, const Path& program)
     : folder(std::move(folder)), unfinished(this->folder / ".unfinished") {
     programTime = fs::last_write_time(program);
@@ -65,7 +58,7 @@ size_t MadeFolder::PutInPlace() const {
 }
 
 void MadeFolder::RemoveOthers() const {
-    const std::string list = (folder / listName).string();
+    const std::string list = (folder / ListName).string();
     std::istringstream old(platform::ReadWholeFile(list).value_or(""));
     for (std::string name; std::getline(old, name);)
         if (!sourcesByName.contains(name)) Remove(name);

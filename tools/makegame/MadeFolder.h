@@ -19,6 +19,9 @@ class MadeFolder {
   public:
     using Path = std::filesystem::path;
 
+    // The list: one name a line. "run" reads it too.
+    static constexpr const char* ListName = "made-files.txt";
+
     // Files older than the program are made again as well: it may make them differently now.
     MadeFolder(Path folder, const Path& program);
 

@@ -17,10 +17,11 @@ int main(int argc, char** argv) {
     }
     try {
         RegisterLanguageTables(theZELKDescription, {});
+        RegisterNetworkWords(theZELKDescription);
         const size_t writtenCount = MakeGame(argv[1], argv[2]);
         if (writtenCount > 0) std::printf("%s: %zu files\n", argv[2], writtenCount);
         for (const auto& file : FindIdleFiles(argv[1]))
-            std::fprintf(stderr, "%s: nothing is made of files like this one\n", file.c_str());
+            std::fprintf(stderr, "%s: nothing is made of it\n", file.c_str());
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <iterator>
 
 #include "sound/music/MusicFile.h"
 #include "sound/music/MusicLexer.h"
@@ -42,6 +43,7 @@ void MakeMusic(const fs::path& folder, MadeFolder& made) {
     std::vector<fs::path> sources = ListSources(folder, ".tune");
     const std::vector<fs::path> tunes = sources;
     sources.push_back(scripts[0]);
+    std::ranges::copy(ListFolders(folder), std::back_inserter(sources));
     if (!made.Needs(name, sources)) return;
 
     std::vector<MadeSound> sounds;

@@ -126,6 +126,7 @@ void MakePackages(const fs::path& folder, MadeFolder& made) {
     std::vector<fs::path> sources;
     for (const char* const extension : packageSources)
         std::ranges::copy(ListSources(folder, extension), std::back_inserter(sources));
+    std::ranges::copy(ListFolders(folder), std::back_inserter(sources));
     std::vector<fs::path> changed;
     for (const fs::path& source : ListSources(folder, ".pray"))
         if (made.Needs("My Agents/" + source.stem().string() + ".agents", sources)) changed.push_back(source);

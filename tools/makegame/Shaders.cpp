@@ -4,8 +4,10 @@
 #include <spawn.h>
 #include <sys/wait.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 #include <sstream>
 
 #include "display/gpu/ShaderCheck.h"
@@ -88,8 +90,9 @@ std::string MakePack(const fs::path& source) {
 void MakeShaders(const fs::path& shaders, MadeFolder& made) {
     const std::vector<fs::path> shared = ListSources(shaders, ".glsl");
     for (const fs::path& source : ListSources(shaders, ".frag")) {
-        std::vector<fs::path> sources = shared;
-        sources.push_back(source);
+        std::vector<fs::path> sources = {source};
+        std::ranges::copy(shared, std::back_inserter(sources));
+        std::ranges::copy(ListFolders(shaders), std::back_inserter(sources));
         const std::string name = "Shaders/" + source.stem().string() + ".lxshad";
         if (made.Needs(name, sources)) made.Write(name, MakePack(source));
     }

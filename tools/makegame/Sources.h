@@ -9,13 +9,14 @@ class MadeFolder;
 // Makes all that has changed; gives the number of files written. Throws SourceError at the first mistake.
 size_t MakeGame(const std::filesystem::path& source, const std::filesystem::path& target);
 
-// What lies in the folders of sources and is none: the author would wait for it in vain.
+// What lies in the folders of sources and is none, and sources that lie elsewhere: the author would wait for them in
+// vain.
 std::vector<std::filesystem::path> FindIdleFiles(const std::filesystem::path& source);
 
 // One function for each kind of source. Each takes the folder of its sources; one that is not there holds nothing.
 // They throw SourceError.
 
-// machine.cfg and user.cfg, as they stand.
+// machine.cfg, user.cfg and, if there is one, server.cfg, as they stand.
 void MakeSettings(const std::filesystem::path& game, MadeFolder& made);
 // Also fills theCatalogue: scripts and genomes are checked against it.
 void MakeCatalogues(const std::filesystem::path& catalogue, MadeFolder& made);
@@ -53,3 +54,5 @@ std::string ReadScripts(const std::filesystem::path& file);
 std::string ReadCatalogue(const std::filesystem::path& file);
 // All files with the extension in the folder and below it, in order of their names.
 std::vector<std::filesystem::path> ListSources(const std::filesystem::path& folder, const std::string& extension);
+// The folder and all folders in it. They change when a source is taken out.
+std::vector<std::filesystem::path> ListFolders(const std::filesystem::path& folder);

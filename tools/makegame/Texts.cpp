@@ -126,6 +126,38 @@ std::string AddNewSettings(std::string text, const std::map<std::string, std::st
     return changes.empty() ? text : ChangeConfigText(text, changes);
 }
 
+// By the folder that they lie in.
+const std::map<std::string, std::set<std::string>> sourceKinds = {
+    {"catalogue", {".catalogue"}},
+    {"scripts", {".zlk"}},
+    {"sprites", {".pic", ".font"}},
+    {"scenes", {".pic"}},
+    {"body", {".pic"}},
+    {"shaders", {".frag", ".glsl"}},
+    {"sounds", {".tune"}},
+    {"music", {".music", ".tune"}},
+    {"genetics", {".genome"}},
+    {"packages", {std::begin(packageSources), std::end(packageSources)}},
+};
+
+bool IsLeftByEditor(const fs::directory_entry& entry) {
+    const std::string name = entry.path().filename().string();
+    return name.starts_with('.') || name.ends_with('~');
+}
+
+// The file is a source, or the folder holds some. A game that was made there has texts of the same kinds.
+bool HasSources(const fs::directory_entry& entry) {
+    if (!entry.is_directory())
+        return std::ranges::any_of(sourceKinds, [extension = entry.path().extension().string()](const auto& kind) {
+            return kind.second.contains(extension);
+        });
+    const std::vector<fs::directory_entry> content(
+        fs::recursive_directory_iterator(entry.path(), fs::directory_options::skip_permission_denied), {});
+    return std::ranges::any_of(content, [](const auto& inner) { return !inner.is_directory() && HasSources(inner); }) &&
+           std::ranges::none_of(content,
+                                [](const auto& inner) { return inner.path().filename() == MadeFolder::ListName; });
+}
+
 }  // namespace
 
 std::string ReadSource(const fs::path& file) {
@@ -189,9 +221,18 @@ std::vector<fs::path> ListSources(const fs::path& folder, const std::string& ext
     return files;
 }
 
+std::vector<fs::path> ListFolders(const fs::path& folder) {
+    if (!fs::exists(folder)) return {};
+    std::vector<fs::path> folders = {folder};
+    for (const auto& entry : fs::recursive_directory_iterator(folder))
+        if (entry.is_directory()) folders.push_back(entry.path());
+    return folders;
+}
+
 void MakeSettings(const fs::path& game, MadeFolder& made) {
-    const std::string machineFile = "machine.cfg";
-    for (const std::string& name : {machineFile, std::string("user.cfg")}) {
+    const std::string machineFile = "machine.cfg", serverFile = "server.cfg";
+    for (const std::string& name : {machineFile, std::string("user.cfg"), serverFile}) {
+        if (name == serverFile && !fs::exists(fs::symlink_status(game / name))) continue;
         const std::string text = ReadText(game / name);
         std::istringstream lines(text);
         std::string line, key, value;
@@ -205,6 +246,8 @@ void MakeSettings(const fs::path& game, MadeFolder& made) {
         for (const char* const needed : {"Game Name", "Main Directory"})
             if (name == machineFile && !settings.contains(needed))
                 throw SourceError(game / name, "the line \"" + std::string(needed) + "\" is missing");
+        // What an earlier try has left knows nothing of what was played since.
+        fs::remove(made.GetPathForWriting(name));
         const std::string present = made.Read(name);
         const bool isOld = made.Needs(name, {game / name});
         const std::string wanted = isOld ? text : AddNewSettings(present, settings);
@@ -242,29 +285,19 @@ void MakeScripts(const fs::path& folder, MadeFolder& made) {
 }
 
 std::vector<fs::path> FindIdleFiles(const fs::path& source) {
-    const std::pair<const char*, std::vector<std::string>> kinds[] = {
-        {"catalogue", {".catalogue"}},
-        {"scripts", {".zlk"}},
-        {"sprites", {".pic", ".font"}},
-        {"scenes", {".pic"}},
-        {"body", {".pic"}},
-        {"shaders", {".frag", ".glsl"}},
-        {"sounds", {".tune"}},
-        {"music", {".music", ".tune"}},
-        {"genetics", {".genome"}},
-        {"packages", {std::begin(packageSources), std::end(packageSources)}},
-    };
     std::vector<fs::path> idle;
-    for (const auto& [folder, extensions] : kinds) {
+    for (const auto& [folder, extensions] : sourceKinds) {
         if (!fs::exists(source / folder)) continue;
         for (const auto& entry : fs::recursive_directory_iterator(source / folder)) {
-            const std::string name = entry.path().filename().string();
-            // What editors leave behind.
-            if (entry.is_directory() || name.starts_with('.') || name.ends_with('~')) continue;
-            if (std::ranges::find(extensions, entry.path().extension().string()) == extensions.end())
-                idle.push_back(entry.path());
+            if (entry.is_directory() || IsLeftByEditor(entry)) continue;
+            if (!extensions.contains(entry.path().extension().string())) idle.push_back(entry.path());
         }
     }
+    // Beside these folders lies whatever the author likes. But a source there is in the wrong place, or its folder has
+    // the wrong name.
+    for (const auto& entry : fs::directory_iterator(source))
+        if (!sourceKinds.contains(entry.path().filename().string()) && !IsLeftByEditor(entry) && HasSources(entry))
+            idle.push_back(entry.path());
     std::ranges::sort(idle);
     return idle;
 }
