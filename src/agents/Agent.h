@@ -127,11 +127,11 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
 
     // --- Place and size ---
 
-    Vector2 GetPosition() const final { return position; }
+    OwnPoint GetPosition() const final { return position; }
     float GetWidth() const final { return width; }
     float GetHeight() const final { return height; }
-    Vector2 GetCentre() const final { return {position.x + width / 2, position.y + height / 2}; }
-    Vector2 GetFootPoint() const override { return {position.x + width / 2, position.y + height}; }
+    OwnPoint GetCentre() const final { return Vector2{position.x + width / 2, position.y + height / 2}; }
+    OwnPoint GetFootPoint() const override { return Vector2{position.x + width / 2, position.y + height}; }
     void SetWidth(float newWidth);
     void SetHeight(float newHeight);
     // The solid part of the agent, from its position on. An empty one follows the agent's size.
@@ -191,16 +191,16 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     int32_t GetMetaRoom() const;
     int32_t GetRoom() const final;
     // The place in the world that is seen behind an own point or area.
-    Vector2 MapToWorld(Vector2 point) const;
+    Vector2 MapToWorld(OwnPoint point) const;
     FloatRect MapToWorld(const FloatRect& area) const;
     Vector2 GetCentreInWorld() const;
     FloatRect GetAreaInWorld() const;
     // An own point of the other agent, as this one has it.
-    Vector2 MapFrom(const Agent& other, Vector2 point) const;
+    Vector2 MapFrom(const Agent& other, OwnPoint point) const;
     // Of all places in the world that a point stands for, the one nearest to the agent.
     Vector2 WrapPointToAgent(Vector2 point) const;
     float GetWayAcross(const Agent& other, float fromX, float toX) const final;
-    Vector2 MapToView(Vector2 point) const { return MapToView(point, GetSeenLayer()); }
+    Vector2 MapToView(OwnPoint point) const { return MapToView(point, GetSeenLayer()); }
     FloatRect MapToView(const FloatRect& area) const { return MapToView(area, GetSeenLayer()); }
     Vector2 MapFromView(Vector2 point) const;
     // The layer on which it is drawn: 0 for the world.
@@ -253,7 +253,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // Creatures keep their pose while they are in a restricted cabin.
     virtual void HoldPose(bool /*isHeld*/) {}
     // Where a creature has the hand that it gives to the pointer.
-    virtual Vector2 GetHandPoint() const { return GetCentre(); }
+    virtual OwnPoint GetHandPoint() const { return GetCentre(); }
     // One unset point of each sort for every image of the agent.
     void AddDefaultHandlePoints();
 
@@ -574,7 +574,7 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     const Agent& FindBearer() const;
     // Without regard to the room that a vehicle's cabin counts as.
     int32_t FindRoomAround() const;
-    Vector2 MapToView(Vector2 point, int32_t layer) const;
+    Vector2 MapToView(OwnPoint point, int32_t layer) const;
     FloatRect MapToView(const FloatRect& area, int32_t layer) const;
     static float GetScaleInView(int32_t layer);
     int32_t GetMetaRoomOfCore(Vector2 place) const;

@@ -10,6 +10,24 @@ class GenomeSlots;
 class Voice;
 class ZELKVar;
 
+// A point as an agent's position counts, which is a place in the world only while the agent is free. Agent.h tells
+// under "Where it is seen" how to get to one, or to a point of another agent.
+struct OwnPoint {
+    OwnPoint(Vector2 point) : x(point.x), y(point.y) {}
+    explicit operator Vector2() const { return {x, y}; }
+    bool operator==(const OwnPoint&) const = default;
+
+    float x;
+    float y;
+};
+
+inline OwnPoint operator+(OwnPoint point, Vector2 way) {
+    return Vector2(point) + way;
+}
+inline Vector2 operator-(OwnPoint to, OwnPoint from) {
+    return {to.x - from.x, to.y - from.y};
+}
+
 // What became of the request to run a script.
 enum class ScriptResult : int32_t {
     Started = 0,
@@ -67,12 +85,12 @@ class AgentFacultyInterface {
     virtual GenomeSlots& GetGenomeSlots() = 0;
 
     // Where it is.
-    virtual Vector2 GetPosition() const = 0;  // of the top left corner
+    virtual OwnPoint GetPosition() const = 0;  // of the top left corner
     virtual float GetWidth() const = 0;
     virtual float GetHeight() const = 0;
-    virtual Vector2 GetCentre() const = 0;
+    virtual OwnPoint GetCentre() const = 0;
     // The middle of the bottom edge; what a creature aims at when it walks there.
-    virtual Vector2 GetFootPoint() const = 0;
+    virtual OwnPoint GetFootPoint() const = 0;
     // -1 for none.
     virtual int32_t GetRoom() const = 0;
     // From one of its x to one of the other agent, the shorter way round where both are in a metaroom that wraps.

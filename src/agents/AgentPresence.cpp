@@ -50,8 +50,9 @@ std::optional<Vector2> Agent::FindOverlap(Agent& other) const {
     const Vector2 here = motion.presenceCentre, there = other.motion.presenceCentre;
     const float radius = motion.presenceRadius + other.motion.presenceRadius;
     const float height = here.y - there.y;
-    const Vector2 distance = {
-        -theWorld->GetMap().WrappedDeltaXBetweenPoints(GetCentre(), other.GetCentre(), here.x, there.x), height};
+    const Vector2 distance = {-theWorld->GetMap().WrappedDeltaXBetweenPoints(
+                                  Vector2(GetCentre()), Vector2(other.GetCentre()), here.x, there.x),
+                              height};
     return Dot(distance, distance) < radius * radius ? std::optional(distance) : std::nullopt;
 }
 

@@ -48,7 +48,8 @@ float Agent::GetSeamShift() const {
     return std::isfinite(widths) ? float(widths * band.period) : 0;
 }
 
-Vector2 Agent::MapToView(Vector2 point, int32_t layer) const {
+Vector2 Agent::MapToView(OwnPoint own, int32_t layer) const {
+    Vector2 point(own);
     const MainCamera& camera = GetMainCamera();
     if (layer == 0) {
         const int32_t metaRoom = camera.GetMetaRoomId();
@@ -114,7 +115,7 @@ int32_t Agent::GetMetaRoom() const {
         if (const MetaRoom* const metaRoom = map.GetMetaRoom(shared); metaRoom && metaRoom->wraps) return shared;
     }
     // The hand is where the mouse is.
-    const Vector2 place = kindFlags & PointerAgentKind ? position : GetCentre();
+    const OwnPoint place = kindFlags & PointerAgentKind ? position : GetCentre();
     int32_t id = -1;
     if (map.FindMetaRoomAtPoint(place.x, place.y, id)) return id;
     // One that stands across the seam of a wrapping metaroom may have its centre outside.
@@ -129,9 +130,10 @@ int32_t Agent::GetMetaRoom() const {
     return -1;
 }
 
-Vector2 Agent::MapToWorld(Vector2 point) const {
+Vector2 Agent::MapToWorld(OwnPoint own) const {
     const int32_t layer = GetSeenLayer();
-    if (layer != 0) point = MapToView(point, layer);
+    Vector2 point(own);
+    if (layer != 0) point = MapToView(own, layer);
     if (!HasSeams()) return point;
     const MetaRoom* const metaRoom = theWorld->GetMap().GetMetaRoom(GetMetaRoom());
     if (metaRoom && metaRoom->wraps) point.x = metaRoom->FoldX(point.x);
@@ -140,7 +142,7 @@ Vector2 Agent::MapToWorld(Vector2 point) const {
 
 Vector2 Agent::GetCentreInWorld() const {
     const bool isFree = movementStatus == Autonomous && drawingLayer == 0;
-    return isFree ? GetCentre() : MapToWorld(GetCentre());
+    return isFree ? Vector2(GetCentre()) : MapToWorld(GetCentre());
 }
 
 FloatRect Agent::MapToWorld(const FloatRect& area) const {
@@ -170,7 +172,7 @@ Vector2 Agent::WrapPointToAgent(Vector2 point) const {
     return point;
 }
 
-Vector2 Agent::MapFrom(const Agent& other, Vector2 point) const {
+Vector2 Agent::MapFrom(const Agent& other, OwnPoint point) const {
     if (GetSeenLayer() == 0) return WrapPointToAgent(other.MapToWorld(point));
     Vector2 seen = other.MapToView(point, other.GetSeenLayer());
     // The world may be seen several times: what is nearest to the agent counts.

@@ -178,7 +178,7 @@ void Creature::UpdateFaculties() {
     if (uint32_t(updateCount) % phaseCount != updatePhase) return;
     if (monitor && SDL_GetTicks() - monitor->GetLastUse() > longestMonitorPause) CloseMonitor();
     if (GetLifeFaculty().IsDead()) return;
-    if (const Agent* const it = GetItAgent().Get()) itFootPoint = it->GetFootPoint();
+    if (const Agent* const it = GetItAgent().Get()) itFootPoint = Vector2(it->GetFootPoint());
 
     // What they start may end the creature.
     const AgentHandle self = selfHandle;
@@ -228,7 +228,7 @@ void Creature::LearnNewName(int32_t category, const std::string& oldName, const 
 
 void Creature::SetItAgent(const AgentHandle& agent) {
     itAgent = agent;
-    if (const Agent* const it = itAgent.Get()) itFootPoint = it->GetFootPoint();
+    if (const Agent* const it = itAgent.Get()) itFootPoint = Vector2(it->GetFootPoint());
 }
 
 AgentHandle Creature::GetItAgent() const {

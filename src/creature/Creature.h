@@ -65,7 +65,7 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
     ReproductiveFaculty& GetReproductiveFaculty() const override;
     MusicFaculty& GetMusicFaculty() const override;
     Faculty& GetFaculty(int32_t id) const { return *faculties[size_t(id)]; }
-    Vector2 GetSmellPoint() const override { return GetCentre(); }
+    OwnPoint GetSmellPoint() const override { return GetCentre(); }
     void StopAnimation() override {}
     void StopBeingLed() override {}
     bool PrepareForLifeStage(int32_t stage) override;

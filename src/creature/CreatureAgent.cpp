@@ -51,8 +51,8 @@ bool CreatureAgent::CanSee(const AgentHandle& other) const {
 }
 
 float CreatureAgent::GetDistanceTo(const AgentHandle& other) const {
-    const Vector2 from = GetCentre();
-    const Vector2 to = other.AsAgent().GetFootPoint();
+    const OwnPoint from = GetCentre();
+    const OwnPoint to = other.AsAgent().GetFootPoint();
     return std::fabs(GetWayAcross(other.AsAgent(), from.x, to.x)) + std::fabs(from.y - to.y);
 }
 

@@ -53,7 +53,7 @@ class CreatureFacultyInterface {
     // The body.
     virtual float GetDistanceTo(const AgentHandle& agent) const = 0;
     // Smells are sensed there.
-    virtual Vector2 GetSmellPoint() const = 0;
+    virtual OwnPoint GetSmellPoint() const = 0;
     virtual void StopAnimation() = 0;
     // The user takes it by the hand no longer.
     virtual void StopBeingLed() = 0;

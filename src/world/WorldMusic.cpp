@@ -137,7 +137,7 @@ std::string World::ChooseLayeredTrack() const {
     if (selectedCreature.IsCreature()) {
         const MainCamera& camera = GetMainCamera();
         const Rect& view = camera.GetViewRect();
-        Vector2 position = selectedCreature.AsAgent().GetPosition();
+        Vector2 position(selectedCreature.AsAgent().GetPosition());
         position.x = camera.WrapX(position);
         if (position.x >= float(view.left) && position.x <= float(view.right) && position.y >= float(view.top) &&
             position.y <= float(view.bottom))

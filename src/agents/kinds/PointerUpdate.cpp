@@ -51,7 +51,8 @@ void PointerAgent::TakeTurn() {
 void PointerAgent::FollowMouseOrCreature() {
     if (holdsHands) {
         constexpr Vector2 grip = {-5, -10};
-        if (const Agent* const holder = handHolder.Get()) return SimpleAgent::MoveTo(holder->GetHandPoint() + grip);
+        if (const Agent* const holder = handHolder.Get())
+            return SimpleAgent::MoveTo(Vector2(holder->GetHandPoint()) + grip);
         LetGoOfHand();
     }
     UpdateFloatingPosition();

@@ -153,8 +153,8 @@ Vector2 Vehicle::FindPlaceInCabin(const Agent& agent) const {
     const FloatRect walls = GetCabin();
     const FloatRect room = {walls.left + 1, walls.top + 1, walls.right - 1, walls.bottom - 1};
     // It may have come over the seam.
-    const Vector2 centre = WrapPointToAgent(agent.GetCentre());
-    const Vector2 place = agent.GetPosition() + (centre - agent.GetCentre());
+    const Vector2 centre = WrapPointToAgent(Vector2(agent.GetCentre()));
+    const Vector2 place = centre + (agent.GetPosition() - agent.GetCentre());
     const float width = agent.GetWidth(), height = agent.GetHeight();
     const auto push = [](float from, float length, float low, float high) {
         return from < low ? low : from + length > high ? high - length : from;

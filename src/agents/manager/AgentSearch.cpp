@@ -118,7 +118,8 @@ void AgentManager::FindPresencesNear(const Agent& agent, std::vector<Agent*>& fo
         for (const AgentSpatialIndex::Entry& entry : cell) add(*entry.agent);
     };
     const float reach = std::max(agent.GetWidth(), agent.GetHeight()) / 2;
-    if (!VisitCellsNear(agent.GetCentre(), reach + AgentSpatialIndex::LongestReach, collect)) ForEachAgent(add);
+    if (!VisitCellsNear(Vector2(agent.GetCentre()), reach + AgentSpatialIndex::LongestReach, collect))
+        ForEachAgent(add);
 }
 
 AgentHandle AgentManager::FindUnderHotspot(const PointerAgent& hand, uint32_t mask, uint32_t value,

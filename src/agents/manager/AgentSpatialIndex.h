@@ -67,7 +67,7 @@ class AgentSpatialIndex {
         return uint64_t(uint32_t(column)) << 32 | uint32_t(row);
     }
     static uint64_t GetCellKey(const Agent& agent) {
-        const Vector2 centre = agent.GetCentre();
+        const OwnPoint centre = agent.GetCentre();
         const bool isOdd = agent.drawingLayer != 0 || std::isnan(centre.x) || std::isnan(centre.y) ||
                            agent.GetWidth() > 2 * LongestReach || agent.GetHeight() > 2 * LongestReach;
         return isOdd ? OddCell : MakeCellKey(GetCellNumber(centre.x), GetCellNumber(centre.y));

@@ -120,7 +120,7 @@ FloatRect SkeletalCreature::GetPartBounds(int32_t box) const {
     if (box == 0 && body) return getArea(*body);
     if (box == 1 && head) return getArea(*head);
     if (box > 1 && box < firstLimbBox && chains[box - 1]) return getChainArea(chains[box - 1]);
-    const Vector2 centre = GetCentre();
+    const OwnPoint centre = GetCentre();
     return {centre.x, centre.y, centre.x, centre.y};
 }
 

@@ -140,13 +140,13 @@ class SkeletalCreature : public Creature {
 
     bool CanSee(const AgentHandle& other) const override;
     float GetDistanceTo(const AgentHandle& other) const override;
-    Vector2 GetSmellPoint() const override { return downFootPoint; }
+    OwnPoint GetSmellPoint() const override { return downFootPoint; }
     // Others look at its head.
-    Vector2 GetFootPoint() const override { return extremities[HeadExtremity]; }
+    OwnPoint GetFootPoint() const override { return extremities[HeadExtremity]; }
     Vector2 GetCarryPoint(int32_t pose, bool isRelative) const override;
     Vector2 GetPickUpPoint(int32_t pose) const override;
     // The hand that it holds out when it is led.
-    Vector2 GetHandPoint() const override {
+    OwnPoint GetHandPoint() const override {
         return extremities[facing == Facing::North || facing == Facing::East ? RightHand : LeftHand];
     }
 

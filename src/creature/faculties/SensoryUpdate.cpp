@@ -96,8 +96,8 @@ float SensoryFaculty::GetNearnessOfMate() const {
 }
 
 float SensoryFaculty::GetHorizontalDistance(const Agent& other) const {
-    const Vector2 from = agent->GetCentre();
-    const Vector2 to = other.GetCentre();
+    const OwnPoint from = agent->GetCentre();
+    const OwnPoint to = other.GetCentre();
     return std::fabs(agent->GetWayAcross(other, from.x, to.x));
 }
 
@@ -134,7 +134,7 @@ void SensoryFaculty::FeedIt() {
 // --- Smells ---
 
 int32_t SensoryFaculty::FindSmelledRoom(const Map& map) const {
-    const Vector2 nose = creature->GetSmellPoint();
+    const Vector2 nose(creature->GetSmellPoint());
     RoomsAtPoint rooms;
     const int32_t id = map.GetWrappingMetaRoomCount() > 0 ? agent->GetSelfHandle().AsAgent().GetMetaRoom() : -1;
     const MetaRoom* const metaRoom = map.GetMetaRoom(id);
@@ -267,8 +267,8 @@ void SensoryFaculty::FeedCategoryPosition(int32_t category) {
     if (!handle.IsValid()) return;
     Agent& representative = handle.AsAgent();
     if (theAuthorSettings.myShowAttentionHighlight) representative.SetBoundingBox(true, 255, 255, 255);
-    const Vector2 from = agent->GetCentre();
-    const Vector2 to = representative.GetCentre();
+    const OwnPoint from = agent->GetCentre();
+    const OwnPoint to = representative.GetCentre();
     const float way = agent->GetWayAcross(representative, from.x, to.x);
     creature->GetBrain().AddLobeInput("visn", category, ToDirection(way));
     creature->GetBrain().AddLobeInput("elvn", category, ToDirection(to.y - from.y));

@@ -68,7 +68,7 @@ void SkeletalCreature::StopDirectControl(const AgentHandle& sender, const ZELKVa
             pointer.handHolder.Clear();
             pointer.ShowPose(0, 0);
             // The mouse goes to where the hand is.
-            pointer.MoveTo(pointer.GetPosition());
+            pointer.MoveTo(pointer.position);
         }
     }
     ExecuteScriptForEvent(ScriptEvent::StopHoldHands, ZELKVar(sender), first, second);

@@ -86,7 +86,8 @@ bool SkeletalCreature::IsPoseReached() const {
 
 float SkeletalCreature::GetWayToIt() const {
     if (const Agent* const it = GetItAgent().Get()) return GetWayAcross(*it, downFootPoint.x, itFootPoint.x);
-    return theWorld->GetMap().WrappedDeltaXBetweenPoints(GetCentre(), itFootPoint, downFootPoint.x, itFootPoint.x);
+    return theWorld->GetMap().WrappedDeltaXBetweenPoints(Vector2(GetCentre()), itFootPoint, downFootPoint.x,
+                                                         itFootPoint.x);
 }
 
 // Farther from the viewer than the creature.

@@ -48,7 +48,7 @@ int32_t IntegerRV_PHGT(ZELKMachine& machine) {
 
 // From centre to centre, across the seam of a metaroom that wraps if that is shorter.
 Vector2 GetWay(const Agent& from, const Agent& to) {
-    const Vector2 here = from.GetCentre(), there = to.GetCentre();
+    const OwnPoint here = from.GetCentre(), there = to.GetCentre();
     return {from.GetWayAcross(to, here.x, there.x), there.y - here.y};
 }
 Vector2 FetchWay(ZELKMachine& machine) {

@@ -65,7 +65,7 @@ Destination FindDestination(const Agent& agent, Vector2 place) {
     int32_t metaRoomId = FindMetaRoomFor(agent, place);
     // Beside a metaroom that wraps, the agent's own one goes on.
     if (metaRoomId < 0) {
-        const int32_t current = FindMetaRoom(agent.GetCentre());
+        const int32_t current = FindMetaRoom(Vector2(agent.GetCentre()));
         if (current >= 0 && GetWorld().GetMap().GetMetaRoom(current)->wraps) metaRoomId = current;
     }
     place.x += GetWrapShift(metaRoomId, place + toCentre);
@@ -82,7 +82,7 @@ void Command_FLTO(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const Vector2 offset = FetchVector(machine);
     const Agent* const anchor = target->floatTarget.Get();
-    const Vector2 place = (anchor ? anchor->GetPosition() : GetMainCamera().ScreenToWorldF({})) + offset;
+    const Vector2 place = (anchor ? Vector2(anchor->GetPosition()) : GetMainCamera().ScreenToWorldF({})) + offset;
     Place(*target, place, FindMetaRoomFor(*target, place), false);
     if (target->GetMovementStatus() != Agent::Floating) return;
     target->floatOffset = offset;
@@ -92,15 +92,15 @@ void Command_FLTO(ZELKMachine& machine) {
 // The metaroom round which a move may lead; -1 for one on the screen or inside a vehicle.
 int32_t FindMetaRoomOfMove(const Agent& agent) {
     const bool isFree = agent.GetMovementStatus() != Agent::Floating && agent.GetMovementStatus() != Agent::InVehicle;
-    return isFree ? FindMetaRoom(agent.GetCentre()) : -1;
+    return isFree ? FindMetaRoom(Vector2(agent.GetCentre())) : -1;
 }
 
 void Command_MVBY(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     Vector2 delta = FetchVector(machine);
     const int32_t metaRoomId = FindMetaRoomOfMove(*target);
-    delta.x += GetWrapShift(metaRoomId, target->GetCentre() + delta);
-    if (!target->TestMoveBy(delta, false)) RefuseMove(*target, target->GetPosition() + delta);
+    delta.x += GetWrapShift(metaRoomId, Vector2(target->GetCentre()) + delta);
+    if (!target->TestMoveBy(delta, false)) RefuseMove(*target, Vector2(target->GetPosition()) + delta);
     target->MoveRelative(delta);
     target->ShiftIntoWrapRange(metaRoomId);
 }
@@ -134,7 +134,7 @@ int32_t IntegerRV_TMVT(ZELKMachine& machine) {
 int32_t IntegerRV_TMVB(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     Vector2 delta = FetchVector(machine);
-    delta.x += GetWrapShift(FindMetaRoomOfMove(*target), target->GetCentre() + delta);
+    delta.x += GetWrapShift(FindMetaRoomOfMove(*target), Vector2(target->GetCentre()) + delta);
     return target->TestMoveBy(delta, true);
 }
 

@@ -88,7 +88,7 @@ void Command_GPAS(ZELKMachine& machine) {
     const Classifier query = FetchClassifier(machine);
     const bool isCabin = machine.FetchInteger() == 1;
     const auto vehicle = GetTargetVehicle(machine);
-    const Vector2 corner = vehicle->GetPosition();
+    const OwnPoint corner = vehicle->GetPosition();
     const FloatRect place =
         isCabin ? vehicle->GetCabin()
                 : FloatRect{corner.x, corner.y, corner.x + vehicle->GetWidth(), corner.y + vehicle->GetHeight()};

@@ -140,7 +140,7 @@ int32_t IntegerRV_PART(ZELKMachine& machine) {
 template <typename Find>
 Vector2 FindPlace(ZELKMachine& machine, Find find) {
     const SkeletalCreature* const body = GetTargetSkeleton(machine);
-    return body ? find(*body) : GetTargetCreature(machine)->GetCentre();
+    return body ? find(*body) : Vector2(GetTargetCreature(machine)->GetCentre());
 }
 
 Vector2 GetMouth(ZELKMachine& machine) {
@@ -167,7 +167,7 @@ float FloatRV_HEDY(ZELKMachine& machine) {
 FloatRect FetchPartBounds(ZELKMachine& machine) {
     const int32_t part = machine.FetchInteger();
     if (const SkeletalCreature* const body = GetTargetSkeleton(machine)) return body->GetPartBounds(part);
-    const Vector2 centre = GetTargetCreature(machine)->GetCentre();
+    const OwnPoint centre = GetTargetCreature(machine)->GetCentre();
     return {centre.x, centre.y, centre.x, centre.y};
 }
 float FloatRV_PRTX(ZELKMachine& machine) {
@@ -195,7 +195,7 @@ float FloatRV_PRTB(ZELKMachine& machine) {
 Vector2 GetDownFoot(ZELKMachine& machine) {
     if (const SkeletalCreature* const body = GetTargetSkeleton(machine)) return body->GetDownFoot();
     const auto creature = GetTargetCreature(machine);
-    return creature->GetPosition() + Vector2{creature->GetWidth() / 2, creature->GetHeight()};
+    return Vector2(creature->GetPosition()) + Vector2{creature->GetWidth() / 2, creature->GetHeight()};
 }
 float FloatRV_DFTX(ZELKMachine& machine) {
     return GetDownFoot(machine).x;

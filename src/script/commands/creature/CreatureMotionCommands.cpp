@@ -28,7 +28,7 @@ Destination FindDestination(const Creature& creature, Vector2 place) {
         return {creature.GetCarrier().AsAgent().WrapPointToAgent(place), nullptr};
     if (const MetaRoom* const metaRoom = FindMetaRoom(place)) return {place, metaRoom};
     // Beside a metaroom that wraps, the creature's own one goes on.
-    const MetaRoom* const current = FindMetaRoom(creature.GetCentre());
+    const MetaRoom* const current = FindMetaRoom(Vector2(creature.GetCentre()));
     if (!current || !current->wraps) return {place, nullptr};
     return {{current->FoldX(place.x), place.y}, current};
 }
@@ -45,7 +45,7 @@ void Command_MVFT(ZELKMachine& machine) {
     creature->MoveDownFoot(place);
     if (metaRoom) creature->ShiftIntoWrapRange(metaRoom->id);
     // Or it would be back where it floated a tick later.
-    if (creature->GetMovementStatus() == Agent::Floating) creature->SetFloatingPlace(creature->GetPosition());
+    if (creature->GetMovementStatus() == Agent::Floating) creature->SetFloatingPlace(creature->position);
     creature->unplaced = false;
 }
 int32_t IntegerRV_TMVF(ZELKMachine& machine) {

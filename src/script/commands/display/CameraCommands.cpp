@@ -69,7 +69,7 @@ void Command_CMRP(ZELKMachine& machine) {
 void Command_CMRT(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const int32_t pan = machine.FetchInteger();
-    const Vector2 centre = target->GetCentre();
+    const OwnPoint centre = target->GetCentre();
     MoveCamera(machine, {RoundToInteger(centre.x), RoundToInteger(centre.y)}, pan, true);
 }
 

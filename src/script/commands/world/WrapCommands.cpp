@@ -37,7 +37,7 @@ void CheckNobodyOnSeam(const Map& map, const MetaRoom& metaRoom) {
     GetAgentManager().ForEachAgent([&](const Agent& agent) {
         if (agent.GetMovementStatus() != Agent::Autonomous) return;
         int32_t id = -1;
-        const Vector2 centre = agent.GetCentre();
+        const OwnPoint centre = agent.GetCentre();
         if (!map.FindMetaRoomAtPoint(centre.x, centre.y, id) || id != metaRoom.id) return;
         if (agent.GetPosition().x < left || agent.GetPosition().x + agent.GetWidth() >= right)
             throw ZELKMachineRunError("WRAP: cannot disable while an agent intersects the seam");
