@@ -190,6 +190,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // -1 for none. What floats on the screen is in the metaroom that the main view shows.
     int32_t GetMetaRoom() const;
     int32_t GetRoom() const final;
+    // The room behind an own point; -1 for none.
+    int32_t FindRoomBehind(OwnPoint point) const;
     // The place in the world that is seen behind an own point or area.
     Vector2 MapToWorld(OwnPoint point) const;
     FloatRect MapToWorld(const FloatRect& area) const;
@@ -199,7 +201,10 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     Vector2 MapFrom(const Agent& other, OwnPoint point) const;
     // Of all places in the world that a point stands for, the one nearest to the agent.
     Vector2 WrapPointToAgent(Vector2 point) const;
-    float GetWayAcross(const Agent& other, float fromX, float toX) const final;
+    Vector2 GetWayTo(const Agent& other, OwnPoint from, OwnPoint to) const final;
+    // An own point as scripts are told it. In a metaroom that wraps it is folded there together with the centre, unless
+    // the agent floats on the screen.
+    Vector2 GetPlaceForScripts(OwnPoint point) const;
     Vector2 MapToView(OwnPoint point) const { return MapToView(point, GetSeenLayer()); }
     FloatRect MapToView(const FloatRect& area) const { return MapToView(area, GetSeenLayer()); }
     Vector2 MapFromView(Vector2 point) const;
@@ -568,10 +573,13 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     void ResumeControlledSound(int32_t volume, int32_t pan);
     // The pointer has scripts for each kind of agent.
     void RunPointerScript(const Agent& passenger, int32_t event);
+    float GetReachTo(const Agent& other) const;
     std::optional<Vector2> FindOverlap(Agent& other) const;
     void CollideWith(Agent& other, Vector2 way);
     // The last one in the chain of those that it is carried by, rides in or floats with: itself when it is free.
     const Agent& FindBearer() const;
+    // By its own place alone.
+    int32_t FindMetaRoomAround() const;
     // Without regard to the room that a vehicle's cabin counts as.
     int32_t FindRoomAround() const;
     Vector2 MapToView(OwnPoint point, int32_t layer) const;

@@ -3,30 +3,12 @@
 #include <cstdint>
 
 #include "agents/AgentHandle.h"
-#include "common/Geometry.h"
+#include "agents/OwnPoint.h"
 
 class Classifier;
 class GenomeSlots;
 class Voice;
 class ZELKVar;
-
-// A point as an agent's position counts, which is a place in the world only while the agent is free. Agent.h tells
-// under "Where it is seen" how to get to one, or to a point of another agent.
-struct OwnPoint {
-    OwnPoint(Vector2 point) : x(point.x), y(point.y) {}
-    explicit operator Vector2() const { return {x, y}; }
-    bool operator==(const OwnPoint&) const = default;
-
-    float x;
-    float y;
-};
-
-inline OwnPoint operator+(OwnPoint point, Vector2 way) {
-    return Vector2(point) + way;
-}
-inline Vector2 operator-(OwnPoint to, OwnPoint from) {
-    return {to.x - from.x, to.y - from.y};
-}
 
 // What became of the request to run a script.
 enum class ScriptResult : int32_t {
@@ -93,8 +75,9 @@ class AgentFacultyInterface {
     virtual OwnPoint GetFootPoint() const = 0;
     // -1 for none.
     virtual int32_t GetRoom() const = 0;
-    // From one of its x to one of the other agent, the shorter way round where both are in a metaroom that wraps.
-    virtual float GetWayAcross(const Agent& other, float fromX, float toX) const = 0;
+    // From one of its points to one of the other agent, in its own pixels: the shorter way round where both are in a
+    // metaroom that wraps.
+    virtual Vector2 GetWayTo(const Agent& other, OwnPoint from, OwnPoint to) const = 0;
     virtual MovementStatus GetMovementStatus() const = 0;
     virtual bool IsResting() const = 0;
     virtual AgentHandle GetCarrier() const = 0;

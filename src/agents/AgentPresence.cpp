@@ -35,25 +35,23 @@ void Agent::UpdatePresence() {
     motion.SetWorldVelocity(velocity);
 }
 
-// Most of a crowd is not even as high or as low. To look across a seam takes longer.
-static bool AreLevel(const MotionRecord& one, const MotionRecord& other) {
-    const float height = one.presenceCentre.y - other.presenceCentre.y;
-    const float radius = one.presenceRadius + other.presenceRadius;
-    return height * height < radius * radius;
+// How far apart the centres of two circles are that touch, in the pixels of this agent.
+float Agent::GetReachTo(const Agent& other) const {
+    const float scale = GetScaleInView(other.GetSeenLayer()) / GetScaleInView(GetSeenLayer());
+    return motion.presenceRadius + other.motion.presenceRadius * scale;
 }
 
 // From the other one to this one, when the two circles touch.
 std::optional<Vector2> Agent::FindOverlap(Agent& other) const {
     // The circles alone: scripts may have set speeds that count from the next turn on.
     PlaceCircle(other);
-    if (!AreLevel(motion, other.motion)) return std::nullopt;
     const Vector2 here = motion.presenceCentre, there = other.motion.presenceCentre;
-    const float radius = motion.presenceRadius + other.motion.presenceRadius;
+    const float reach = GetReachTo(other);
+    // Most of a crowd is not even as high or as low. To look across a seam takes longer.
     const float height = here.y - there.y;
-    const Vector2 distance = {-theWorld->GetMap().WrappedDeltaXBetweenPoints(
-                                  Vector2(GetCentre()), Vector2(other.GetCentre()), here.x, there.x),
-                              height};
-    return Dot(distance, distance) < radius * radius ? std::optional(distance) : std::nullopt;
+    if (drawingLayer == other.drawingLayer && !(height * height < reach * reach)) return std::nullopt;
+    const Vector2 distance = -GetWayTo(other, here, there);
+    return Dot(distance, distance) < reach * reach ? std::optional(distance) : std::nullopt;
 }
 
 void Agent::CollideWithPresences(Vector2 start) {
@@ -66,8 +64,7 @@ void Agent::CollideWithPresences(Vector2 start) {
         touching.clear();
         for (Agent* const other : nearby) {
             if (AgentSpatialIndex::GetSerial(*other) >= before || other->garbage) continue;
-            PlaceCircle(*other);
-            if (AreLevel(motion, other->motion) && FindOverlap(*other)) touching.push_back(other);
+            if (FindOverlap(*other)) touching.push_back(other);
         }
         std::ranges::sort(touching, std::greater(),
                           [](const Agent* other) { return AgentSpatialIndex::GetSerial(*other); });
@@ -110,8 +107,7 @@ void Agent::CollideWith(Agent& other, Vector2 way) {
     if (!overlap) return;
     // Back to the first contact.
     Vector2 distance = *overlap;
-    const float radius = motion.presenceRadius + other.motion.presenceRadius;
-    const Vector2 retreat = way * (FindFirstContact(distance, way, radius) - 1);
+    const Vector2 retreat = way * (FindFirstContact(distance, way, GetReachTo(other)) - 1);
     distance = distance + retreat;
     const float length = std::sqrt(Dot(distance, distance));
     const Vector2 normal = length > 0 ? distance * (1 / length) : Vector2{0, -1};
@@ -129,7 +125,8 @@ void Agent::CollideWith(Agent& other, Vector2 way) {
         deflect(other, otherSpeed, ownSpeed * (1 - kept) - otherSpeed * kept);
         MoveTo(position + retreat);
     }
-    ShiftIntoWrapRange(GetMetaRoom());
+    // Whoever is taken along stays with its bearer.
+    if (movementStatus == Autonomous) ShiftIntoWrapRange(GetMetaRoom());
     PlaceCircle(*this);
     // There may be more impacts than machines, and their scripts may want to call others.
     constexpr size_t keptForCalls = 3;

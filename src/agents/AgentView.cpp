@@ -101,19 +101,8 @@ bool Agent::IsImageOnScreen(const EntityImage& image) const {
 
 // --- In the world ---
 
-int32_t Agent::GetMetaRoom() const {
+int32_t Agent::FindMetaRoomAround() const {
     const Map& map = theWorld->GetMap();
-    const Agent& bearer = FindBearer();
-    // What floats on the screen belongs to what is shown there, wherever its place would lie on the map.
-    if (bearer.movementStatus == Floating) {
-        const int32_t shown = GetMainCamera().GetMetaRoomId();
-        if (map.GetMetaRoom(shown)) return shown;
-    }
-    // Whoever is taken along hangs over the seam, perhaps into the metaroom next door.
-    if (&bearer != this && HasSeams()) {
-        const int32_t shared = bearer.GetMetaRoom();
-        if (const MetaRoom* const metaRoom = map.GetMetaRoom(shared); metaRoom && metaRoom->wraps) return shared;
-    }
     // The hand is where the mouse is.
     const OwnPoint place = kindFlags & PointerAgentKind ? position : GetCentre();
     int32_t id = -1;
@@ -128,6 +117,22 @@ int32_t Agent::GetMetaRoom() const {
             return candidate;
     }
     return -1;
+}
+
+int32_t Agent::GetMetaRoom() const {
+    const Map& map = theWorld->GetMap();
+    const Agent& bearer = FindBearer();
+    // What floats on the screen belongs to what is shown there, wherever its place would lie on the map.
+    if (bearer.movementStatus == Floating) {
+        const int32_t shown = GetMainCamera().GetMetaRoomId();
+        if (map.GetMetaRoom(shown)) return shown;
+    }
+    // Whoever is taken along hangs over the seam, perhaps into the metaroom next door.
+    if (&bearer != this && HasSeams()) {
+        const int32_t shared = bearer.FindMetaRoomAround();
+        if (const MetaRoom* const metaRoom = map.GetMetaRoom(shared); metaRoom && metaRoom->wraps) return shared;
+    }
+    return FindMetaRoomAround();
 }
 
 Vector2 Agent::MapToWorld(OwnPoint own) const {
@@ -181,10 +186,22 @@ Vector2 Agent::MapFrom(const Agent& other, OwnPoint point) const {
     return MapFromView(seen);
 }
 
-float Agent::GetWayAcross(const Agent& other, float fromX, float toX) const {
+Vector2 Agent::GetWayTo(const Agent& other, OwnPoint from, OwnPoint to) const {
+    if (GetSeenLayer() != 0 || other.GetSeenLayer() != 0) return MapFrom(other, to) - from;
     const Vector2 here = GetCentreInWorld(), there = other.GetCentreInWorld();
-    return theWorld->GetMap().WrappedDeltaXBetweenPoints(here, there, fromX + (here.x - GetCentre().x),
-                                                         toX + (there.x - other.GetCentre().x));
+    return {theWorld->GetMap().WrappedDeltaXBetweenPoints(here, there, from.x + (here.x - GetCentre().x),
+                                                          to.x + (there.x - other.GetCentre().x)),
+            to.y - from.y};
+}
+
+Vector2 Agent::GetPlaceForScripts(OwnPoint point) const {
+    Vector2 place(point);
+    const Agent& bearer = FindBearer();
+    if (!HasSeams() || &bearer == this || bearer.movementStatus == Floating) return place;
+    const MetaRoom* const metaRoom = theWorld->GetMap().GetMetaRoom(GetMetaRoom());
+    const float centre = GetCentre().x;
+    if (metaRoom && metaRoom->wraps) place.x += metaRoom->FoldX(centre) - centre;
+    return place;
 }
 
 static int32_t FindRoomInMap(Vector2 point) {
@@ -192,6 +209,10 @@ static int32_t FindRoomInMap(Vector2 point) {
     RoomsAtPoint found;
     const bool isInside = point.x >= 0 && point.x < map.GetWidth() && point.y >= 0 && point.y < map.GetHeight();
     return isInside && map.FindRoomsAtPoint(point, found) ? found.chosenId : -1;
+}
+
+int32_t Agent::FindRoomBehind(OwnPoint point) const {
+    return FindRoomInMap(MapToWorld(point));
 }
 
 int32_t Agent::FindRoomAround() const {

@@ -8,8 +8,6 @@
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
 #include "persistence/Since.h"
-#include "world/map/Map.h"
-#include "world/World.h"
 
 namespace {
 
@@ -53,9 +51,7 @@ bool Port::TestConnection(const Port& other, bool& isStretched) const {
     const int32_t metaRoom = here.GetMetaRoom();
     if (metaRoom < 0 || metaRoom != there.GetMetaRoom()) return false;
 
-    const Vector2 start = here.MapToWorld(here.position + position);
-    const Vector2 end = there.MapToWorld(there.position + other.position);
-    const Vector2 wire{theWorld->GetMap().WrappedDeltaX(metaRoom, start.x, end.x), end.y - start.y};
+    const Vector2 wire = here.GetWayTo(there, here.position + position, there.position + other.position);
     const float squaredLength = Dot(wire, wire);
     isStretched = squaredLength > warnDistance * warnDistance;
     if (squaredLength > snapDistance * snapDistance) return false;

@@ -8,6 +8,7 @@
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "script/machine/ZELKMachine.h"
+#include "world/World.h"
 
 namespace {
 
@@ -49,8 +50,15 @@ void Agent::HandleRunError(const BasicException& error) {
     }
     bool showAgent = false;
     const RunErrorChoice choice = AskAboutRunError(report, IsRunningScript(), showAgent);
-    if (showAgent && IsRunningScript())
-        GetMainCamera().CentreOn({RoundToInteger(position.x), RoundToInteger(position.y)}, Camera::Pan::Jump);
+    if (showAgent && IsRunningScript()) {
+        const Vector2 centre = GetCentreInWorld();
+        const Point place = {RoundToInteger(centre.x), RoundToInteger(centre.y)};
+        const int32_t metaRoom = GetMetaRoom();
+        if (metaRoom < 0 || metaRoom == GetMainCamera().GetMetaRoomId())
+            GetMainCamera().CentreOn(place, Camera::Pan::Jump);
+        else
+            theWorld->SetMetaRoom(metaRoom, 0, place.x, place.y, true);
+    }
     switch (choice) {
         case RunErrorChoice::Ignore:
             LogAction(4);

@@ -99,7 +99,7 @@ class Creature : public CompoundAgent, public CreatureFacultyInterface {
     bool tracked = false;  // the main camera follows it
     mutable AgentHandle itAgent;
     bool itIgnored = false;
-    Vector2 itFootPoint;  // as of the last update of the faculties
+    Vector2 itFootPoint;  // its own, as of the last update of the faculties; without IT, where the creature goes
     std::array<float, DriveCount> drives{};
     std::unique_ptr<CreatureMonitor> monitor;
 

@@ -51,9 +51,8 @@ bool CreatureAgent::CanSee(const AgentHandle& other) const {
 }
 
 float CreatureAgent::GetDistanceTo(const AgentHandle& other) const {
-    const OwnPoint from = GetCentre();
-    const OwnPoint to = other.AsAgent().GetFootPoint();
-    return std::fabs(GetWayAcross(other.AsAgent(), from.x, to.x)) + std::fabs(from.y - to.y);
+    const Vector2 way = GetWayTo(other.AsAgent(), GetCentre(), other.AsAgent().GetFootPoint());
+    return std::fabs(way.x) + std::fabs(way.y);
 }
 
 bool CreatureAgent::Approach(bool up) {
@@ -62,7 +61,9 @@ bool CreatureAgent::Approach(bool up) {
         event = FollowSmell(up);
     else if (CanReachIt())
         return false;
-    CallScript(event, ZELKVar(itFootPoint.x), ZELKVar(itFootPoint.y));
+    const Agent* const it = GetItAgent().Get();
+    const Vector2 place = it ? it->MapToWorld(itFootPoint) : itFootPoint;
+    CallScript(event, ZELKVar(place.x), ZELKVar(place.y));
     return true;
 }
 

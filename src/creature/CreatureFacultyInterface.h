@@ -4,7 +4,7 @@
 #include <string>
 
 #include "agents/AgentHandle.h"
-#include "common/Geometry.h"
+#include "agents/OwnPoint.h"
 
 class Biochemistry;
 class Brain;

@@ -33,7 +33,7 @@ Vector2 GetCentreOfView() {
     MainCamera& camera = GetMainCamera();
     const Point corner = camera.GetPosition();
     const Size size = camera.GetViewSize();
-    return {float(corner.x + size.width / 2), float(corner.y + size.height / 2)};
+    return {camera.FoldX(float(corner.x + size.width / 2)), float(corner.y + size.height / 2)};
 }
 
 // How the music feels, and whether a creature in view is about to die.
@@ -137,9 +137,10 @@ std::string World::ChooseLayeredTrack() const {
     if (selectedCreature.IsCreature()) {
         const MainCamera& camera = GetMainCamera();
         const Rect& view = camera.GetViewRect();
-        Vector2 position(selectedCreature.AsAgent().GetPosition());
-        position.x = camera.WrapX(position);
-        if (position.x >= float(view.left) && position.x <= float(view.right) && position.y >= float(view.top) &&
+        const Agent& creature = selectedCreature.AsAgent();
+        const Vector2 position = creature.MapToWorld(creature.GetPosition());
+        const float x = camera.WrapX(position);
+        if (x >= float(view.left) && x <= float(view.right) && position.y >= float(view.top) &&
             position.y <= float(view.bottom))
             track = FindTrackOfRoom(*map, position);
     }

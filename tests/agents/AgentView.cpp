@@ -31,7 +31,9 @@ class AgentView : public CameraTest {
         theInputQueue.Clear();
     }
 
-    static Agent& AddBox() { return GetAgentManager().CreateSimpleAgent({2, 3, 5}, {"box", 1, 0, 10}).AsAgent(); }
+    static Agent& AddBox(int32_t species = 5) {
+        return GetAgentManager().CreateSimpleAgent({2, 3, species}, {"box", 1, 0, 10}).AsAgent();
+    }
     static Agent& AddCart() {
         const AgentHandle cart = GetAgentManager().CreateVehicle({2, 3, 6}, {"cart", 1, 0, 5});
         return cart.AsAgent();
@@ -58,6 +60,7 @@ class AgentView : public CameraTest {
         return {float(place.x) * scale, float(place.y) * scale};
     }
 
+    int32_t room = theWorld->GetMap().GetMetaRoom(round)->roomIds.front();
     int32_t neighbour = -1;
     int32_t neighbourRoom = -1;
     AgentHandle pointer;
@@ -119,11 +122,79 @@ TEST_F(AgentView, IsThatOfTheCartForPassengers) {
     Agent& friendOfIt = AddBox();
     friendOfIt.MoveTo({2050, 2320});
     EXPECT_TRUE(box.CanSee(friendOfIt.GetSelfHandle()) && friendOfIt.CanSee(box.GetSelfHandle()));
-    EXPECT_EQ(box.GetWayAcross(friendOfIt, box.GetCentre().x, friendOfIt.GetCentre().x), 40);
+    EXPECT_EQ(box.GetWayTo(friendOfIt, box.GetCentre(), friendOfIt.GetCentre()).x, 40);
     Show(neighbour, {3000, 2200});
     EXPECT_FALSE(box.IsOnScreen());
     cart.Drop(box.GetSelfHandle());
     EXPECT_EQ(box.position, (Vector2{2010, 2320}));
+}
+
+// It rides over the seam, and its position lies in the metaroom next door: what scripts are told of it does not.
+TEST_F(AgentView, LeadsScriptsToPassengers) {
+    Show(round, {2900, 2200});
+    Agent& cart = AddCart();
+    Agent& box = AddBox();
+    cart.MoveTo({2945, 2300});
+    box.MoveTo({2010, 2320});
+    cart.PickUp(box.GetSelfHandle());
+    const std::string here = " outv meta outs \" \" outv cmrx", isHere = std::to_string(round) + " 2020";
+    CheckWith("rtar 2 3 5 ",
+              {{"outv posl outs \" \" outv posx outs \" \" outv posr", "2010.000000 2020.000000 2030.000000"},
+               {"outv torx " + std::to_string(room), "490.000000"},
+               {"outv grid targ left", std::to_string(room)},
+               {"cmrt 0" + here, isHere},
+               {"cmra 2300 2200 0 cmrp posx posy 0" + here, isHere},
+               {"esee 2 3 6 outs \"seen\" next", "seen"},
+               {"rtar 2 3 6 etch 2 3 5 outs \"touched\" next", "touched"}});
+    AddBox(7).MoveTo({2040, 2320});
+    Check({{"rtar 2 3 7 esee 2 3 5 outs \"seen\" next", "seen"}});
+
+    // The view follows it, and does not go next door.
+    for (const auto style : {Camera::Flexible, Camera::Hard}) {
+        Show(round, {2900, 2200});
+        camera.StartTracking(box.GetSelfHandle(), {20, 20}, style, 0);
+        camera.CheckTracking();
+        camera.FollowTrackedAgent();
+        EXPECT_EQ(theWorld->GetMap().GetCurrentMetaRoomId(), round) << style;
+        EXPECT_EQ(camera.GetTrackedAgent(), box.GetSelfHandle());
+    }
+}
+
+// However far the user zooms out, what floats keeps its distance on the screen.
+TEST_F(AgentView, DoesNotPullApartWhatFloats) {
+    Agent& box = AddBox();
+    Agent& other = AddBox();
+    for (Agent* const each : {&box, &other}) {
+        each->SetAttributes(Agent::Floatable | Agent::Presence);
+        each->unplaced = false;
+    }
+    box.ports.SetOutput(0, std::make_unique<OutputPort>(box.GetSelfHandle(), "out", "", Vector2{}));
+    other.ports.SetInput(0, std::make_unique<InputPort>(other.GetSelfHandle(), "in", "", Vector2{}, 1000));
+    const InputPort& input = *other.ports.GetInput(0);
+    other.ports.GetInput(0)->ConnectTo(*box.ports.GetOutput(0));
+    Agent& lying = AddBox();
+    for (const float zoom : {0.25f, 0.5f, 1.0f, 2.0f}) {
+        SCOPED_TRACE(zoom);
+        Show(plain, {300, 2200});
+        Scale(zoom, 1);
+        box.floatOffset = {20, 10};
+        other.floatOffset = {320, 290};
+        for (Agent* const each : {&box, &other}) {
+            each->UpdateFloatingPosition();
+            each->Update();
+        }
+        const Vector2 way = box.GetWayTo(other, box.GetCentre(), other.GetCentre());
+        EXPECT_NEAR(way.x, 300, 0.1);
+        EXPECT_NEAR(way.y, 280, 0.1);
+        EXPECT_TRUE(input.source);
+        // To what it covers in the world there is no way.
+        lying.MoveTo(box.GetCentreInWorld() - Vector2{Side / 2.0f, Side / 2.0f});
+        for (const Vector2 none : {box.GetWayTo(lying, box.GetCentre(), lying.GetCentre()),
+                                   lying.GetWayTo(box, lying.GetCentre(), box.GetCentre())}) {
+            EXPECT_NEAR(none.x, 0, 0.1);
+            EXPECT_NEAR(none.y, 0, 0.1);
+        }
+    }
 }
 
 }  // namespace

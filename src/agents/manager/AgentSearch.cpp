@@ -24,11 +24,12 @@ static bool VisitCellsNear(Vector2 centre, float range, Visit visit) {
     int32_t id = -1;
     if (map.GetWrappingMetaRoomCount() > 0 && map.FindMetaRoomAtPoint(centre.x, centre.y, id) &&
         map.GetMetaRoom(id)->wraps) {
-        const float left = map.GetMetaRoom(id)->bounds.left;
+        const float left = map.GetMetaRoom(id)->bounds.left, width = map.GetMetaRoom(id)->width;
         const float reach = std::abs(range) + 1;
-        if (!map.WrapRepeatOffsets(id, centre.x - reach, centre.x + reach, left, left + map.GetMetaRoom(id)->width,
-                                   offsets))
-            return false;
+        if (!map.WrapRepeatOffsets(id, centre.x - reach, centre.x + reach, left, left + width, offsets)) return false;
+        // What is taken along over the seam is in the cells beyond it.
+        for (const float offset : {-width, width})
+            if (std::ranges::find(offsets, offset) == offsets.end()) offsets.push_back(offset);
     }
     if (std::ranges::find(offsets, 0.0f) == offsets.end()) offsets.push_back(0);
     for (const float offset : offsets) {
@@ -118,8 +119,7 @@ void AgentManager::FindPresencesNear(const Agent& agent, std::vector<Agent*>& fo
         for (const AgentSpatialIndex::Entry& entry : cell) add(*entry.agent);
     };
     const float reach = std::max(agent.GetWidth(), agent.GetHeight()) / 2;
-    if (!VisitCellsNear(Vector2(agent.GetCentre()), reach + AgentSpatialIndex::LongestReach, collect))
-        ForEachAgent(add);
+    if (!VisitCellsNear(agent.GetCentreInWorld(), reach + AgentSpatialIndex::LongestReach, collect)) ForEachAgent(add);
 }
 
 AgentHandle AgentManager::FindUnderHotspot(const PointerAgent& hand, uint32_t mask, uint32_t value,

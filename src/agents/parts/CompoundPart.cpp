@@ -124,7 +124,8 @@ Rect CompoundPart::GetImageArea() const {
 
 std::optional<Vector2> CompoundPart::FindPointer(const AgentHandle& pointer) const {
     if (!pointer.IsValid() || !agent) return std::nullopt;
-    return pointer.IsPointerAgent() ? pointer.AsPointerAgent().GetHotspotFor(*agent) : pointer.AsAgent().position;
+    if (pointer.IsPointerAgent()) return pointer.AsPointerAgent().GetHotspotFor(*agent);
+    return agent->MapFrom(pointer.AsAgent(), pointer.AsAgent().position);
 }
 
 // --- Looks ---

@@ -276,7 +276,7 @@ class SkeletalCreature : public Creature {
     char ResolveHead() const;
     static bool IsAnimation(const AnimationString& animation);
     bool IsItBehind() const;
-    float GetWayToIt() const;
+    Vector2 GetWayToIt(OwnPoint from) const;
 
     // Footing.cpp
     void ApplyPose(const PoseString& pose);

@@ -95,7 +95,6 @@ class SensoryFaculty : public Faculty {
     float GetNearnessOfMate() const;
     void FeedIt();
     void FeedSmells();
-    int32_t FindSmelledRoom(const Map& map) const;
     void ChooseRepresentatives();
     AgentHandle ChooseRepresentative(int32_t category, const AgentHandle& previous);
     AgentHandle ChooseFromNearest(const std::vector<AgentHandle>& seen) const;

@@ -96,9 +96,7 @@ float SensoryFaculty::GetNearnessOfMate() const {
 }
 
 float SensoryFaculty::GetHorizontalDistance(const Agent& other) const {
-    const OwnPoint from = agent->GetCentre();
-    const OwnPoint to = other.GetCentre();
-    return std::fabs(agent->GetWayAcross(other, from.x, to.x));
+    return std::fabs(agent->GetWayTo(other, agent->GetCentre(), other.GetCentre()).x);
 }
 
 void SensoryFaculty::FeedIt() {
@@ -133,24 +131,13 @@ void SensoryFaculty::FeedIt() {
 
 // --- Smells ---
 
-int32_t SensoryFaculty::FindSmelledRoom(const Map& map) const {
-    const Vector2 nose(creature->GetSmellPoint());
-    RoomsAtPoint rooms;
-    const int32_t id = map.GetWrappingMetaRoomCount() > 0 ? agent->GetSelfHandle().AsAgent().GetMetaRoom() : -1;
-    const MetaRoom* const metaRoom = map.GetMetaRoom(id);
-    const bool isWrapped = metaRoom && metaRoom->wraps;
-    const bool isFound =
-        isWrapped ? map.FindRoomsAtPointInMetaRoom(id, nose, rooms) : map.FindRoomsAtPoint(nose, rooms);
-    return isFound ? rooms.chosenId : -1;
-}
-
 void SensoryFaculty::FeedSmells() {
     constexpr int32_t smellCount = 20, firstSmellChemical = 165;
     const Map& map = theWorld->GetMap();
-    const int32_t room = FindSmelledRoom(map);
+    const AgentHandle self = agent->GetSelfHandle();
+    const int32_t room = self.AsAgent().FindRoomBehind(creature->GetSmellPoint());
     if (room < 0) return;
     const ChemicalSourceScope scope(monitor, ChemicalSource::Smell);
-    const AgentHandle self = agent->GetSelfHandle();
     const int32_t ownCategory = GetCategoryOfAgent(self);
     Lobe& smells = creature->GetBrain().GetLobe("smel");
     for (int32_t smell = 0; smell < smellCount; ++smell) {
@@ -225,9 +212,10 @@ AgentHandle SensoryFaculty::ChooseRepresentative(int32_t category, const AgentHa
             });
         }
         case NearestInHeight: {
-            const float bottom = agent->GetPosition().y + agent->GetHeight();
+            const OwnPoint corner = agent->GetPosition() + Vector2{0, agent->GetHeight()};
             const auto getHeightDistance = [&](const AgentHandle& candidate) {
-                return std::fabs(bottom - candidate.AsAgent().GetFootPoint().y);
+                const Agent& other = candidate.AsAgent();
+                return std::fabs(agent->GetWayTo(other, corner, other.GetFootPoint()).y);
             };
             return findNearest(getHeightDistance, isAny);
         }
@@ -267,9 +255,7 @@ void SensoryFaculty::FeedCategoryPosition(int32_t category) {
     if (!handle.IsValid()) return;
     Agent& representative = handle.AsAgent();
     if (theAuthorSettings.myShowAttentionHighlight) representative.SetBoundingBox(true, 255, 255, 255);
-    const OwnPoint from = agent->GetCentre();
-    const OwnPoint to = representative.GetCentre();
-    const float way = agent->GetWayAcross(representative, from.x, to.x);
-    creature->GetBrain().AddLobeInput("visn", category, ToDirection(way));
-    creature->GetBrain().AddLobeInput("elvn", category, ToDirection(to.y - from.y));
+    const Vector2 way = agent->GetWayTo(representative, agent->GetCentre(), representative.GetCentre());
+    creature->GetBrain().AddLobeInput("visn", category, ToDirection(way.x));
+    creature->GetBrain().AddLobeInput("elvn", category, ToDirection(way.y));
 }

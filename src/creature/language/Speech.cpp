@@ -157,8 +157,8 @@ AgentHandle LinguisticFaculty::FindPartner() const {
     AgentHandle partner;
     float nearest = agent->GetRange() + 1;
     const auto consider = [&](const AgentHandle& other) {
-        const float there = other.AsAgent().GetPosition().x;
-        const float distance = std::fabs(agent->GetWayAcross(other.AsAgent(), agent->GetPosition().x, there));
+        const OwnPoint there = other.AsAgent().GetPosition();
+        const float distance = std::fabs(agent->GetWayTo(other.AsAgent(), agent->GetPosition(), there).x);
         if (distance >= nearest) return;
         partner = other;
         nearest = distance;

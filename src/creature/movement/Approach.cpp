@@ -74,13 +74,7 @@ int32_t SkeletalCreature::FindSmellDirection(const Room& room, int32_t smell, bo
 
 bool SkeletalCreature::Approach(bool up) {
     ChooseGait();
-    const Map& map = theWorld->GetMap();
-    const int32_t metaRoomId = GetMetaRoom();
-    const MetaRoom* const metaRoom = map.GetMetaRoom(metaRoomId);
-    RoomsAtPoint rooms;
-    const bool isFound = metaRoom && metaRoom->wraps ? map.FindRoomsAtPointInMetaRoom(metaRoomId, downFootPoint, rooms)
-                                                     : map.FindRoomsAtPoint(downFootPoint, rooms);
-    const Room* const room = isFound ? map.GetRoom(rooms.chosenId) : nullptr;
+    const Room* const room = theWorld->GetMap().GetRoom(FindRoomBehind(downFootPoint));
     if (!room) {
         StopAnimation();
         return false;

@@ -123,25 +123,25 @@ bool SkeletalCreature::FindSafePlace(Vector2 delta, int32_t metaRoom) {
 bool SkeletalCreature::CanSee(const AgentHandle& other) const {
     const Agent* const agent = other.Get();
     if (!agent || agent->TestAttributes(Invisible)) return false;
-    const float level = agent->GetFootPoint().y;
+    const float level = MapFrom(*agent, agent->GetFootPoint()).y;
     if (level < position.y - height || level > position.y + 2 * height) return false;
     return agent->FindEnclosingVehicle() == FindEnclosingVehicle() && Agent::CanSee(other);
 }
 
 float SkeletalCreature::GetDistanceTo(const AgentHandle& other) const {
     const Agent& agent = other.AsAgent();
-    return std::fabs(GetWayAcross(agent, GetCentre().x, agent.GetFootPoint().x));
+    return std::fabs(GetWayTo(agent, GetCentre(), agent.GetFootPoint()).x);
 }
 
 // --- What it reaches ---
 
 bool SkeletalCreature::IsWithinReachOfIt() const {
-    return !itIgnored && std::fabs(GetWayToIt()) <= 0.8f * width &&
-           std::fabs(itFootPoint.y - downFootPoint.y) <= 1.25f * height;
+    const Vector2 way = GetWayToIt(downFootPoint);
+    return !itIgnored && std::fabs(way.x) <= 0.8f * width && std::fabs(way.y) <= 1.25f * height;
 }
 
 bool SkeletalCreature::IsCloseToIt() const {
-    return itIgnored || std::fabs(GetWayToIt()) <= 0.8f * width * 0.7f;
+    return itIgnored || std::fabs(GetWayToIt(downFootPoint).x) <= 0.8f * width * 0.7f;
 }
 
 Vector2 SkeletalCreature::GetMouth() const {

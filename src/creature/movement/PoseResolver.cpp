@@ -5,8 +5,6 @@
 #include "common/Numbers.h"
 #include "creature/body/SkeletalCreature.h"
 #include "display/entity/EntityImage.h"
-#include "world/map/Map.h"
-#include "world/World.h"
 
 // A pose is reached a notch at a time: no limb jumps.
 
@@ -84,10 +82,9 @@ bool SkeletalCreature::IsPoseReached() const {
     return true;
 }
 
-float SkeletalCreature::GetWayToIt() const {
-    if (const Agent* const it = GetItAgent().Get()) return GetWayAcross(*it, downFootPoint.x, itFootPoint.x);
-    return theWorld->GetMap().WrappedDeltaXBetweenPoints(Vector2(GetCentre()), itFootPoint, downFootPoint.x,
-                                                         itFootPoint.x);
+Vector2 SkeletalCreature::GetWayToIt(OwnPoint from) const {
+    const Agent* const it = GetItAgent().Get();
+    return GetWayTo(it ? *it : *this, from, itFootPoint);
 }
 
 // Farther from the viewer than the creature.
@@ -138,7 +135,7 @@ void SkeletalCreature::ResolveDirection(PoseString& wanted) const {
             return;
         }
         turnsToIt = wanted[0] == '?';
-        const bool isWest = GetWayToIt() < 0;
+        const bool isWest = GetWayToIt(downFootPoint).x < 0;
         wanted[0] = isWest == turnsToIt ? '3' : '2';
     }
     if (wanted[0] == 'X' || wanted[0] == currentPose[0]) return;
@@ -157,10 +154,10 @@ void SkeletalCreature::ResolveDirection(PoseString& wanted) const {
 
 char SkeletalCreature::ResolveHead() const {
     if (!GetItAgent().IsValid()) return '1';
-    const int32_t distance = RoundToInteger(std::fabs(GetWayToIt()));
+    const int32_t distance = RoundToInteger(std::fabs(GetWayToIt(downFootPoint).x));
     if (distance >= 128) return '1';
     if (distance < 16) return IsItBehind() ? '5' : '4';
-    const int32_t band = RoundToInteger((itFootPoint.y - float(body->position.y)) * 0.125f + 5);
+    const int32_t band = RoundToInteger(GetWayToIt(Vector2{downFootPoint.x, float(body->position.y)}).y * 0.125f + 5);
     return headAngles[4 * std::clamp(band, 0, 9) + distance / 32];
 }
 
@@ -168,8 +165,9 @@ int32_t SkeletalCreature::ReachForIt(bool facesViewer) {
     if (!IsWithinReachOfIt()) return -1;
     const AgentHandle it = GetItAgent();
     if (it.IsValid() && it.AsAgent().GetCarrier() == selfHandle) return 1;
-    const int32_t up = std::clamp(RoundToInteger((downFootPoint.y - itFootPoint.y) / (height * 1.25f * 0.25f)), 0, 3);
-    const int32_t away = std::min(std::abs(RoundToInteger(GetWayToIt() / (width * 0.8f / 3))), 2);
+    const Vector2 way = GetWayToIt(downFootPoint);
+    const int32_t up = std::clamp(RoundToInteger(-way.y / (height * 1.25f * 0.25f)), 0, 3);
+    const int32_t away = std::min(std::abs(RoundToInteger(way.x / (width * 0.8f / 3))), 2);
     StopAnimation();
     PoseString pose = poseTable[size_t(up + 4 * away)];
     if (facesViewer) pose[1] = '4';

@@ -55,14 +55,8 @@ void SkeletalCreature::UpdateSurroundings() {
 
     // Can it breathe?
     constexpr int32_t firstWaterType = 8, lastWaterType = 9;
-    const Map& map = theWorld->GetMap();
     const Vector2 nose = {float(head->position.x) + float(head->imageSize.width) / 2,
                           float(head->position.y) + float(head->imageSize.height) / 2};
-    const int32_t metaRoomId = GetMetaRoom();
-    const MetaRoom* const metaRoom = map.GetMetaRoom(metaRoomId);
-    RoomsAtPoint rooms;
-    const bool isFound = metaRoom && metaRoom->wraps ? map.FindRoomsAtPointInMetaRoom(metaRoomId, nose, rooms)
-                                                     : map.FindRoomsAtPoint(nose, rooms);
-    const Room* const room = isFound ? map.GetRoom(rooms.chosenId) : nullptr;
+    const Room* const room = theWorld->GetMap().GetRoom(FindRoomBehind(nose));
     bodyLocus = room && room->type >= firstWaterType && room->type <= lastWaterType ? 0.0f : 1.0f;
 }

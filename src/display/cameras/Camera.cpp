@@ -120,6 +120,11 @@ float Camera::FoldX(float x) const {
     return metaRoom && metaRoom->wraps ? metaRoom->FoldX(x) : x;
 }
 
+Point Camera::GetCentre() const {
+    return {FindWrapBand().Fold(viewRect.left + (viewRect.right - viewRect.left) / 2),
+            viewRect.top + (viewRect.bottom - viewRect.top) / 2};
+}
+
 int32_t Camera::GetMetaRoomId() const {
     return theWorld ? theWorld->GetMap().GetCurrentMetaRoomId() : -1;
 }

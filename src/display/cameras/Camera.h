@@ -69,6 +69,8 @@ class Camera : public PersistentObject {
     float WrapX(Vector2 point, double centre) const;
     // In a wrapping metaroom, the copy that lies in it.
     float FoldX(float x) const;
+    // The middle of the view, which lies in its metaroom also when the view reaches beyond the seam.
+    Point GetCentre() const;
     virtual int32_t GetMetaRoomId() const;
     // What bounds the view, in pixels of the world.
     virtual Size GetDisplaySize() const;

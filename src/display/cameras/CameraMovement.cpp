@@ -155,7 +155,7 @@ bool Camera::IsTargetInRect(Point& distance) const {
     const MetaRoom* const metaRoom = FindMetaRoom(GetMetaRoomId());
     const Agent* const agent = trackedAgent.Get();
     if (!metaRoom || !agent) return false;
-    const Vector2 centre(agent->GetCentre());
+    const Vector2 centre = agent->GetCentreInWorld();
     Range across = FindTrackingRange(viewRect.left, viewRect.right, tracking.percentages.width);
     Range down = FindTrackingRange(viewRect.top, viewRect.bottom, tracking.percentages.height);
     // The view cannot go beyond the metaroom: there the agent may come up to the edge.
@@ -173,7 +173,7 @@ bool Camera::IsTargetInRect(Point& distance) const {
 void Camera::StartTracking(const AgentHandle& agent, Size percentages, TrackingStyle style, int32_t transition) {
     const AgentHandle target = agent;
     StopTracking();
-    const Vector2 centre(target.AsAgent().GetCentre());
+    const Vector2 centre = target.AsAgent().GetCentreInWorld();
     trackedAgent = target;
     MarkTracked(trackedAgent, true);
     tracking = {.percentages = percentages,
@@ -198,7 +198,7 @@ void Camera::CheckTracking() {
     }
     tracking.lastPosition = position;
     if (const Agent* const agent = trackedAgent.Get())
-        if (const int32_t id = FindMetaRoomAt(Vector2(agent->GetCentre())); id >= 0) tracking.lastMetaRoomId = id;
+        if (const int32_t id = FindMetaRoomAt(agent->GetCentreInWorld()); id >= 0) tracking.lastMetaRoomId = id;
 }
 
 bool Camera::FollowTrackedAgent() {
@@ -207,7 +207,7 @@ bool Camera::FollowTrackedAgent() {
     if (tracking.style == Flexible && (!tracking.targetInside || position != tracking.lastPosition)) return false;
     Point distance;
     if (IsTargetInRect(distance)) return false;
-    const Vector2 centre(trackedAgent.AsAgent().GetCentre());
+    const Vector2 centre = trackedAgent.AsAgent().GetCentreInWorld();
     const int32_t id = FindMetaRoomAt(centre);
     if (id < 0) return false;
     if (id == theWorld->GetMap().GetCurrentMetaRoomId()) {

@@ -107,7 +107,7 @@ bool RemoteCamera::FollowTrackedAgent() {
     if (tracking.style == Flexible && !tracking.targetInside) return false;
     Point distance;
     if (IsTargetInRect(distance)) return false;
-    const Vector2 centre(trackedAgent.AsAgent().GetCentre());
+    const Vector2 centre = trackedAgent.AsAgent().GetCentreInWorld();
     const int32_t id = FindMetaRoomAt(centre);
     if (id < 0) return false;
     if (id == GetMetaRoomId()) {

@@ -11,21 +11,26 @@ namespace {
 
 // --- Place and size ---
 
+Vector2 GetCorner(const Agent& agent) {
+    return agent.GetPlaceForScripts(agent.GetPosition());
+}
+
 float FloatRV_POSX(ZELKMachine& machine) {
-    return GetTarget(machine)->GetCentre().x;
+    const auto target = GetTarget(machine);
+    return target->GetPlaceForScripts(target->GetCentre()).x;
 }
 float FloatRV_POSY(ZELKMachine& machine) {
     return GetTarget(machine)->GetCentre().y;
 }
 float FloatRV_POSL(ZELKMachine& machine) {
-    return GetTarget(machine)->GetPosition().x;
+    return GetCorner(*GetTarget(machine)).x;
 }
 float FloatRV_POST(ZELKMachine& machine) {
     return GetTarget(machine)->GetPosition().y;
 }
 float FloatRV_POSR(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
-    return target->GetPosition().x + target->GetWidth();
+    return GetCorner(*target).x + target->GetWidth();
 }
 float FloatRV_POSB(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
@@ -46,10 +51,9 @@ int32_t IntegerRV_PHGT(ZELKMachine& machine) {
 
 // --- Distances ---
 
-// From centre to centre, across the seam of a metaroom that wraps if that is shorter.
+// From centre to centre.
 Vector2 GetWay(const Agent& from, const Agent& to) {
-    const OwnPoint here = from.GetCentre(), there = to.GetCentre();
-    return {from.GetWayAcross(to, here.x, there.x), there.y - here.y};
+    return from.GetWayTo(to, from.GetCentre(), to.GetCentre());
 }
 Vector2 FetchWay(ZELKMachine& machine) {
     const auto first = FetchLiveAgent(machine);

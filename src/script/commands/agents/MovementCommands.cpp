@@ -65,7 +65,7 @@ Destination FindDestination(const Agent& agent, Vector2 place) {
     int32_t metaRoomId = FindMetaRoomFor(agent, place);
     // Beside a metaroom that wraps, the agent's own one goes on.
     if (metaRoomId < 0) {
-        const int32_t current = FindMetaRoom(Vector2(agent.GetCentre()));
+        const int32_t current = FindMetaRoom(agent.GetCentreInWorld());
         if (current >= 0 && GetWorld().GetMap().GetMetaRoom(current)->wraps) metaRoomId = current;
     }
     place.x += GetWrapShift(metaRoomId, place + toCentre);
@@ -82,25 +82,29 @@ void Command_FLTO(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const Vector2 offset = FetchVector(machine);
     const Agent* const anchor = target->floatTarget.Get();
-    const Vector2 place = (anchor ? Vector2(anchor->GetPosition()) : GetMainCamera().ScreenToWorldF({})) + offset;
-    Place(*target, place, FindMetaRoomFor(*target, place), false);
-    if (target->GetMovementStatus() != Agent::Floating) return;
+    const bool floats = target->GetMovementStatus() == Agent::Floating;
+    Vector2 corner = GetMainCamera().ScreenToWorldF({});
+    if (anchor) corner = floats ? anchor->position : anchor->MapToWorld(anchor->GetPosition());
+    const auto [place, metaRoomId] = FindDestination(*target, corner + offset);
+    Place(*target, place, metaRoomId, false);
+    if (!floats) return;
     target->floatOffset = offset;
     target->UpdateFloatingPosition();
 }
 
-// The metaroom round which a move may lead; -1 for one on the screen or inside a vehicle.
+// The metaroom round which a move may lead; -1 for one on the screen or that is taken along.
 int32_t FindMetaRoomOfMove(const Agent& agent) {
-    const bool isFree = agent.GetMovementStatus() != Agent::Floating && agent.GetMovementStatus() != Agent::InVehicle;
-    return isFree ? FindMetaRoom(Vector2(agent.GetCentre())) : -1;
+    const Agent::MovementStatus status = agent.GetMovementStatus();
+    const bool isFree = status == Agent::Autonomous || status == Agent::MouseDriven;
+    return isFree ? FindMetaRoom(agent.GetCentreInWorld()) : -1;
 }
 
 void Command_MVBY(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     Vector2 delta = FetchVector(machine);
     const int32_t metaRoomId = FindMetaRoomOfMove(*target);
-    delta.x += GetWrapShift(metaRoomId, Vector2(target->GetCentre()) + delta);
-    if (!target->TestMoveBy(delta, false)) RefuseMove(*target, Vector2(target->GetPosition()) + delta);
+    delta.x += GetWrapShift(metaRoomId, target->GetCentreInWorld() + delta);
+    if (!target->TestMoveBy(delta, false)) RefuseMove(*target, target->position + delta);
     target->MoveRelative(delta);
     target->ShiftIntoWrapRange(metaRoomId);
 }
@@ -134,7 +138,7 @@ int32_t IntegerRV_TMVT(ZELKMachine& machine) {
 int32_t IntegerRV_TMVB(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     Vector2 delta = FetchVector(machine);
-    delta.x += GetWrapShift(FindMetaRoomOfMove(*target), Vector2(target->GetCentre()) + delta);
+    delta.x += GetWrapShift(FindMetaRoomOfMove(*target), target->GetCentreInWorld() + delta);
     return target->TestMoveBy(delta, true);
 }
 

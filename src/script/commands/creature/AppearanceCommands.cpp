@@ -140,7 +140,8 @@ int32_t IntegerRV_PART(ZELKMachine& machine) {
 template <typename Find>
 Vector2 FindPlace(ZELKMachine& machine, Find find) {
     const SkeletalCreature* const body = GetTargetSkeleton(machine);
-    return body ? find(*body) : Vector2(GetTargetCreature(machine)->GetCentre());
+    const auto creature = GetTargetCreature(machine);
+    return creature->GetPlaceForScripts(body ? find(*body) : creature->GetCentre());
 }
 
 Vector2 GetMouth(ZELKMachine& machine) {
@@ -166,9 +167,12 @@ float FloatRV_HEDY(ZELKMachine& machine) {
 
 FloatRect FetchPartBounds(ZELKMachine& machine) {
     const int32_t part = machine.FetchInteger();
-    if (const SkeletalCreature* const body = GetTargetSkeleton(machine)) return body->GetPartBounds(part);
-    const OwnPoint centre = GetTargetCreature(machine)->GetCentre();
-    return {centre.x, centre.y, centre.x, centre.y};
+    const SkeletalCreature* const body = GetTargetSkeleton(machine);
+    const auto creature = GetTargetCreature(machine);
+    const OwnPoint centre = creature->GetCentre();
+    const FloatRect area = body ? body->GetPartBounds(part) : FloatRect{centre.x, centre.y, centre.x, centre.y};
+    const Vector2 corner = creature->GetPlaceForScripts(Vector2{area.left, area.top});
+    return {corner.x, corner.y, corner.x + (area.right - area.left), area.bottom};
 }
 float FloatRV_PRTX(ZELKMachine& machine) {
     const FloatRect bounds = FetchPartBounds(machine);
@@ -193,9 +197,10 @@ float FloatRV_PRTB(ZELKMachine& machine) {
 
 // Without a skeleton, a creature stands on the middle of its lower edge.
 Vector2 GetDownFoot(ZELKMachine& machine) {
-    if (const SkeletalCreature* const body = GetTargetSkeleton(machine)) return body->GetDownFoot();
+    const SkeletalCreature* const body = GetTargetSkeleton(machine);
     const auto creature = GetTargetCreature(machine);
-    return Vector2(creature->GetPosition()) + Vector2{creature->GetWidth() / 2, creature->GetHeight()};
+    const Vector2 toFoot = {creature->GetWidth() / 2, creature->GetHeight()};
+    return creature->GetPlaceForScripts(body ? body->GetDownFoot() : creature->GetPosition() + toFoot);
 }
 float FloatRV_DFTX(ZELKMachine& machine) {
     return GetDownFoot(machine).x;

@@ -28,7 +28,7 @@ Destination FindDestination(const Creature& creature, Vector2 place) {
         return {creature.GetCarrier().AsAgent().WrapPointToAgent(place), nullptr};
     if (const MetaRoom* const metaRoom = FindMetaRoom(place)) return {place, metaRoom};
     // Beside a metaroom that wraps, the creature's own one goes on.
-    const MetaRoom* const current = FindMetaRoom(Vector2(creature.GetCentre()));
+    const MetaRoom* const current = FindMetaRoom(creature.GetCentreInWorld());
     if (!current || !current->wraps) return {place, nullptr};
     return {{current->FoldX(place.x), place.y}, current};
 }

@@ -69,8 +69,13 @@ void Command_CMRP(ZELKMachine& machine) {
 void Command_CMRT(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const int32_t pan = machine.FetchInteger();
-    const OwnPoint centre = target->GetCentre();
-    MoveCamera(machine, {RoundToInteger(centre.x), RoundToInteger(centre.y)}, pan, true);
+    const Vector2 centre = target->GetCentreInWorld();
+    Point place = {RoundToInteger(centre.x), RoundToInteger(centre.y)};
+    // Half a pixel before the end of its metaroom that would be beyond it.
+    int32_t id = -1;
+    if (!GetWorld().GetMap().FindMetaRoomAtPoint(float(place.x), float(place.y), id) || id != target->GetMetaRoom())
+        place = {TruncateToInteger(centre.x), TruncateToInteger(centre.y)};
+    MoveCamera(machine, place, pan, true);
 }
 
 void Command_TRCK(ZELKMachine& machine) {
@@ -157,12 +162,10 @@ int32_t IntegerRV_WNDH(ZELKMachine& machine) {
 
 // The point that CMRP would have to be given.
 int32_t IntegerRV_CMRX(ZELKMachine& machine) {
-    const Rect& view = GetCurrentCamera(machine).GetViewRect();
-    return view.left + (view.right - view.left) / 2;
+    return GetCurrentCamera(machine).GetCentre().x;
 }
 int32_t IntegerRV_CMRY(ZELKMachine& machine) {
-    const Rect& view = GetCurrentCamera(machine).GetViewRect();
-    return view.top + (view.bottom - view.top) / 2;
+    return GetCurrentCamera(machine).GetCentre().y;
 }
 
 const RegisterHandlers registration = {

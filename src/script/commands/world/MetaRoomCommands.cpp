@@ -111,9 +111,8 @@ void Command_META(ZELKMachine& machine) {
 int32_t IntegerRV_META(ZELKMachine& machine) {
     const Camera* const camera = machine.GetCamera();
     if (!camera) return GetMap().GetCurrentMetaRoomId();
-    const Rect& view = camera->GetViewRect();
-    const Vector2 centre = {float(view.left + (view.right - view.left) / 2),
-                            float(view.top + (view.bottom - view.top) / 2)};
+    const Point point = camera->GetCentre();
+    const Vector2 centre = {float(point.x), float(point.y)};
     const Map& map = GetMap();
     if (!(centre.x >= 0 && centre.x < map.GetWidth() && centre.y >= 0 && centre.y < map.GetHeight()))
         ThrowRunError(RunError::NoMetaRoom);

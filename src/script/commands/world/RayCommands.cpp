@@ -28,7 +28,7 @@ int32_t IntegerRV_GRID(ZELKMachine& machine) {
         const Agent* const vehicle = agent->GetCarrier().Get();
         if (vehicle && vehicle->GetCabinRoom() >= 0) return -1;
     }
-    const Vector2 centre(agent->GetCentre());
+    const Vector2 centre = agent->GetCentreInWorld();
     RoomsAtPoint found;
     if (!GetMap().FindRoomsAtPoint(centre, found)) return -1;
 

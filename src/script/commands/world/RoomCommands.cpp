@@ -80,14 +80,15 @@ float FloatRV_TORX(ZELKMachine& machine) {
     if (id < 0) return 0;
     const Room* const room = GetMap().GetRoom(id);
     const bool isSame = room && target->GetMetaRoom() == room->metaRoomId;
-    return GetMap().WrappedDeltaX(isSame ? room->metaRoomId : -1, target->GetPosition().x, room ? room->centre.x : 0);
+    return GetMap().WrappedDeltaX(isSame ? room->metaRoomId : -1, target->GetAreaInWorld().left,
+                                  room ? room->centre.x : 0);
 }
 float FloatRV_TORY(ZELKMachine& machine) {
     const auto target = GetTarget(machine);
     const int32_t id = machine.FetchInteger();
     if (id < 0) return 0;
     const Room* const room = GetMap().GetRoom(id);
-    return (room ? room->centre.y : 0) - target->GetPosition().y;
+    return (room ? room->centre.y : 0) - target->GetAreaInWorld().top;
 }
 
 float FloatRV_SLPE(ZELKMachine& machine) {
