@@ -187,10 +187,24 @@ Vector2 Agent::MapFrom(const Agent& other, OwnPoint point) const {
 }
 
 Vector2 Agent::GetWayTo(const Agent& other, OwnPoint from, OwnPoint to) const {
-    if (GetSeenLayer() != 0 || other.GetSeenLayer() != 0) return MapFrom(other, to) - from;
-    const Vector2 here = GetCentreInWorld(), there = other.GetCentreInWorld();
-    return {theWorld->GetMap().WrappedDeltaXBetweenPoints(here, there, from.x + (here.x - GetCentre().x),
-                                                          to.x + (there.x - other.GetCentre().x)),
+    // The hand is where it points, however large the user sees it.
+    const auto isHand = [](const Agent& agent) { return (agent.kindFlags & PointerAgentKind) != 0; };
+    const auto hasWorldScale = [&](const Agent& agent) {
+        return isHand(agent) || GetScaleInView(agent.GetSeenLayer()) == 1;
+    };
+    if (!hasWorldScale(*this) || !hasWorldScale(other)) return MapFrom(other, to) - from;
+    struct Place {
+        Vector2 inWorld;
+        float shift;
+    };
+    const auto find = [&](const Agent& agent) -> Place {
+        const OwnPoint own = isHand(agent) ? agent.position : agent.GetCentre();
+        const Vector2 inWorld = isHand(agent) ? agent.MapToWorld(own) : agent.GetCentreInWorld();
+        return {inWorld, inWorld.x - own.x};
+    };
+    const Place here = find(*this), there = find(other);
+    return {theWorld->GetMap().WrappedDeltaXBetweenPoints(here.inWorld, there.inWorld, from.x + here.shift,
+                                                          to.x + there.shift),
             to.y - from.y};
 }
 

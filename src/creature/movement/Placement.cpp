@@ -123,8 +123,8 @@ bool SkeletalCreature::FindSafePlace(Vector2 delta, int32_t metaRoom) {
 bool SkeletalCreature::CanSee(const AgentHandle& other) const {
     const Agent* const agent = other.Get();
     if (!agent || agent->TestAttributes(Invisible)) return false;
-    const float level = MapFrom(*agent, agent->GetFootPoint()).y;
-    if (level < position.y - height || level > position.y + 2 * height) return false;
+    const float level = GetWayTo(*agent, position, agent->GetFootPoint()).y;
+    if (level < -height || level > 2 * height) return false;
     return agent->FindEnclosingVehicle() == FindEnclosingVehicle() && Agent::CanSee(other);
 }
 
