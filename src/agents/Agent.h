@@ -215,6 +215,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // From the corner of the main view, for one in front of the world that hangs on nobody else.
     virtual Vector2 GetPlaceOnScreen() const { return floatOffset; }
     virtual bool IsOnScreen() const;
+    // Takes the main view to the agent.
+    void BringIntoView() const;
 
     // --- Carrying and floating ---
 

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "agents/Agent.h"
+#include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
 #include "display/entity/EntityImage.h"
 #include "display/scene/Sprite.h"
@@ -97,6 +98,16 @@ bool Agent::IsImageOnScreen(const EntityImage& image) const {
     const FloatRect seen =
         MapToView(FloatRect{float(area.left), float(area.top), float(area.right), float(area.bottom)}, layer);
     return Meet(seen, GetMainCamera().GetFrontArea(layer));
+}
+
+void Agent::BringIntoView() const {
+    const Vector2 centre = GetCentreInWorld();
+    const Point place = {RoundToInteger(centre.x), RoundToInteger(centre.y)};
+    const int32_t metaRoom = GetMetaRoom();
+    if (metaRoom < 0 || metaRoom == GetMainCamera().GetMetaRoomId())
+        GetMainCamera().CentreOn(place, Camera::Pan::Jump);
+    else
+        theWorld->SetMetaRoom(metaRoom, 0, place.x, place.y, true);
 }
 
 // --- In the world ---

@@ -5,10 +5,7 @@
 #include "common/ErrorReport.h"
 #include "common/FlightRecorder.h"
 #include "common/GameClock.h"
-#include "common/Numbers.h"
-#include "display/cameras/MainCamera.h"
 #include "script/machine/ZELKMachine.h"
-#include "world/World.h"
 
 namespace {
 
@@ -50,15 +47,7 @@ void Agent::HandleRunError(const BasicException& error) {
     }
     bool showAgent = false;
     const RunErrorChoice choice = AskAboutRunError(report, IsRunningScript(), showAgent);
-    if (showAgent && IsRunningScript()) {
-        const Vector2 centre = GetCentreInWorld();
-        const Point place = {RoundToInteger(centre.x), RoundToInteger(centre.y)};
-        const int32_t metaRoom = GetMetaRoom();
-        if (metaRoom < 0 || metaRoom == GetMainCamera().GetMetaRoomId())
-            GetMainCamera().CentreOn(place, Camera::Pan::Jump);
-        else
-            theWorld->SetMetaRoom(metaRoom, 0, place.x, place.y, true);
-    }
+    if (showAgent && IsRunningScript()) BringIntoView();
     switch (choice) {
         case RunErrorChoice::Ignore:
             LogAction(4);

@@ -2,6 +2,7 @@
 
 #include "agents/kinds/PointerAgent.h"
 #include "agents/kinds/Vehicle.h"
+#include "agents/ScriptEvents.h"
 #include "app/input/InputQueue.h"
 #include "display/entity/EntityImage.h"
 #include "display/scene/Sprite.h"
@@ -157,6 +158,55 @@ TEST_F(AgentView, LeadsScriptsToPassengers) {
         camera.FollowTrackedAgent();
         EXPECT_EQ(theWorld->GetMap().GetCurrentMetaRoomId(), round) << style;
         EXPECT_EQ(camera.GetTrackedAgent(), box.GetSelfHandle());
+    }
+}
+
+// The window of an error offers to show its agent.
+TEST_F(AgentView, IsBroughtToWhereverTheAgentIs) {
+    Agent& cart = AddCart();
+    Agent& box = AddBox();
+    cart.MoveTo({2945, 2300});
+    box.MoveTo({2010, 2320});
+    cart.PickUp(box.GetSelfHandle());
+    Agent& distant = AddBox();
+    distant.MoveTo({500, 2500});
+    for (const int32_t metaRoom : {plain, round, neighbour}) {
+        for (const auto& [agent, home] : {std::pair(&box, round), {&distant, plain}}) {
+            Show(metaRoom, {0, 0});
+            agent->BringIntoView();
+            EXPECT_EQ(theWorld->GetMap().GetCurrentMetaRoomId(), home) << metaRoom;
+            EXPECT_TRUE(agent->IsOnScreen()) << metaRoom;
+        }
+    }
+}
+
+// What touches on the screen does so for scripts, and what only has the same place on the map does not.
+TEST_F(AgentView, LetsPresencesMeetWhereTheyAreSeen) {
+    InstallScript({2, 3, 7, ScriptEvent::Impact}, "inst testnote 1");
+    Show(plain, {300, 2200});
+    Agent& ball = AddBox(7);
+    Agent& box = AddBox();
+    for (Agent* const each : {&ball, &box}) {
+        each->SetAttributes(Agent::Presence);
+        each->unplaced = false;
+        each->SetAerodynamics(0);
+        each->gravity = 0;
+    }
+    box.SetAttributes(Agent::Presence | Agent::Floatable);
+    const auto meets = [&](Vector2 place) {
+        ball.MoveTo(place - Vector2{Side / 2.0f + 2, Side / 2.0f});
+        ball.velocity = {2, 0};
+        ball.resting = false;
+        notes.clear();
+        ball.Update();
+        return !notes.empty();
+    };
+    for (const float zoom : {0.5f, 1.0f, 2.0f}) {
+        Scale(zoom, 1);
+        box.floatOffset = {60, 80};
+        box.UpdateFloatingPosition();
+        EXPECT_TRUE(meets(box.GetCentreInWorld())) << zoom;
+        EXPECT_EQ(meets(Vector2(box.GetCentre())), zoom == 1) << zoom;
     }
 }
 

@@ -1,6 +1,7 @@
 #include "agents/kinds/PointerAgent.h"
 #include "creature/faculties/LifeFaculty.h"
 #include "creature/faculties/MotorFaculty.h"
+#include "display/engine/DisplayEngine.h"
 #include "tests/creature/SkeletonTest.h"
 #include "world/map/Map.h"
 
@@ -99,6 +100,22 @@ TEST_F(WalkingWords, ReachForIt) {
     EXPECT_EQ(TakeNotes(), std::vector<int32_t>());
     for (int tick = 0; tick < 20; ++tick) Update(creature);
     EXPECT_EQ(TakeNotes(), std::vector<int32_t>{3});
+}
+
+// It is seen beside the creature, wherever its position would lie on the map.
+TEST_F(WalkingWords, ReachForWhatFloats) {
+    GetDisplayEngine().SetInterfaceScale(2);
+    agent.SetAttributes(Agent::Floatable);
+    agent.floatOffset = {251, 190};
+    agent.UpdateFloatingPosition();
+    EXPECT_TRUE(creature.CanSee(handle));
+    creature.SetItAgent(handle);
+    creature.SetItIgnored(false);
+    Run("touc testnote 1", 2);
+    EXPECT_EQ(TakeNotes(), std::vector<int32_t>()) << "it stretches its arm";
+    for (int tick = 0; tick < 20; ++tick) Update(creature);
+    EXPECT_EQ(TakeNotes(), std::vector<int32_t>{1});
+    GetDisplayEngine().SetInterfaceScale(1);
 }
 
 TEST_F(WalkingWords, ApproachIt) {
