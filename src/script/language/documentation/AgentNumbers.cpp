@@ -19,8 +19,8 @@ const DocumentationTable attributeFlags = {
      "to another agent instead of the screen."},
     {"64", "Suffer Collisions", "Will collide with room boundaries, according to its @#PERM@."},
     {"128", "Suffer Physics",
-     "Agent falls with proper physics, including gravity, air resistance and friction.  Otherwise, it simply moves "
-     "with velocity."},
+     "Agent falls with proper physics, including gravity, and with Suffer Collisions also air resistance and friction. "
+     " Otherwise, it simply moves with velocity."},
     {"256", "Camera Shy",
      "Agent can't be seen on a remote camera (@#PAT: CMRA@) or photograph (@#SNAP@).  For vehicles, the contents are "
      "shy as well."},

@@ -38,9 +38,9 @@ constexpr CommandDescription words[] = {
      "genes."},
     {42, "BASE", "i", "index", Agents,
      "Sets the base image of @#TARG@, or of the current @#PART@ of a compound agent.  The index is relative to the "
-     "first_image that was given when the agent or part was made, for example with @#NEW: SIMP@.  Poses of @#POSE@ and "
-     "@#ANIM@ are counted from the base, also those of an animation that is already running.  The picture stays as it "
-     "is until the next pose."},
+     "first_image that was given when the agent or part was made, for example with @#NEW: SIMP@, or to that of a later "
+     "@#GALL@.  Poses of @#POSE@ and @#ANIM@ are counted from the base, also those of an animation that is already "
+     "running.  The picture stays as it is until the next pose."},
     {92, "ATTR", "i", "attributes", Agents,
      "Sets the attributes of @#TARG@.  Add up the numbers of the ones you want, as listed in @#Attribute Flags@.  If "
      "you make an agent suffer collisions it must be at a valid place in the room system, else that is an error."},
@@ -57,12 +57,12 @@ constexpr CommandDescription words[] = {
      LXOnly},
     {137, "PUPT", "iii", "pose x y", Agents,
      "Sets the point at which @#TARG@ holds the agents it picks up, relative to its top left corner.  There is one "
-     "point for each pose; here the pose is counted from the absolute base given when the agent was made, not from "
-     "@#BASE@.  Use pose -1 to set the same point for all poses.  Vehicles use @#CABN@ instead.  See also @#PUHL@."},
+     "point for each pose of @#POSE@, whatever the @#BASE@.  Use pose -1 to set the same point for all poses.  "
+     "Vehicles use @#CABN@ instead.  See also @#PUHL@."},
     {138, "PUHL", "iii", "pose x y", Agents,
      "Sets the handle of @#TARG@, the point by which it is held when something picks it up, relative to its top left "
-     "corner.  There is one handle for each pose; here the pose is counted from the absolute base given when the agent "
-     "was made, not from @#BASE@.  Use pose -1 to set the same handle for all poses.  See also @#PUPT@."},
+     "corner.  There is one handle for each pose of @#POSE@, whatever the @#BASE@.  Use pose -1 to set the same handle "
+     "for all poses.  See also @#PUPT@."},
     {154, "BHVR", "i", "permissions", Agents,
      "Sets what creatures may do to @#TARG@.  Add up the numbers of the things you want to allow, as listed in "
      "@#Creature Permissions@.  Install the scripts first: it is an error to allow something for which the agent has "

@@ -20,9 +20,10 @@ constexpr CommandDescription words[] = {
      "Numbers@."},
     {100, "META", "iiii", "metaroom_id camera_x camera_y transition", Camera,
      "Moves the current camera (see @#SCAM@) to a metaroom.  The top left corner of the view goes to the given "
-     "coordinates; with -1 -1 it goes to where it was when it last left the metaroom.  Transitions are:<br>0 - "
-     "none<br>1 - flip horizontally<br>2 - burst<br>3 - shrink<br>4 - fade<br>5 - slide<br>6 - flip vertically<p>The "
-     "burst is made of the sprite file trans.s16: without it the view just changes."},
+     "coordinates; with -1 -1 it goes to where the main camera looked when it last left the metaroom, or to the "
+     "metaroom's top left corner if it hasn't left it since the world was loaded.  Transitions are:<br>0 - none<br>1 - "
+     "flip horizontally<br>2 - burst<br>3 - shrink<br>4 - fade<br>5 - slide<br>6 - flip vertically<p>The burst is made "
+     "of the sprite file trans.s16: without it the view just changes."},
     {101, "BKGD", "isi", "metaroom_id background transition", Camera,
      "Changes the background of a metaroom that the current camera (see @#SCAM@) shows.  The background must be one "
      "that was given to the metaroom with @#ADDM@ or @#ADDB@.  The transitions are those of @#META@."},

@@ -10,7 +10,9 @@ constexpr CommandDescription words[] = {
     {141, "GALL", "si", "sprite_file first_image", Agents,
      "Changes the gallery, that is the sprite file, of @#TARG@ or of the current @#PART@ of a compound agent.  Give "
      "the file's name without extension.  first_image is the image in the new file that becomes the agent's first.  "
-     "The current pose is kept.  Has no effect on creatures.  See also @#GALT@."},
+     "The current pose is kept, and poses go on counting from the image number that they counted from before: with "
+     "@#BASE@ 0 they count from first_image.  Nothing changes if the sprite file is the one already in use.  Has no "
+     "effect on creatures.  See also @#GALT@."},
     {142, "GALT", "si", "sprite_file first_image", Agents,
      "As @#GALL@, but applies the @#TINT@ that the agent or part has at the moment to the new gallery as well.",
      LXOnly},
@@ -103,8 +105,8 @@ constexpr CommandDescription words[] = {
      "outline in pixels.  Has no effect on creatures.",
      LXOnly},
     {268, "TINO", "iiiii", "red_tint green_tint blue_tint rotation swap", Agents,
-     "As @#TINT@, but tints only the image that is shown at the moment.  The gallery becomes a sprite file with just "
-     "that one image, so use it for agents that don't need their other poses any more."},
+     "As @#TINT@, but keeps and tints only one image: the agent's first, or the one at the @#BASE@ for a part of a "
+     "compound agent.  Use it for agents that don't need their other poses any more."},
     {275, "UCLN", "", "", Agents,
      "Makes part 0 of @#TARG@ use the shared sprite file again instead of its own copy.  This frees the memory that "
      "the copy took after tinting, and the tint is lost."},

@@ -29,7 +29,8 @@ constexpr CommandDescription words[] = {
     {3, "ENDI", "", "", Flow, "Closes a set of @#DOIF@, @#ELIF@ and @#ELSE@.", BlockCode::Endi},
     {4, "ENUM", "-iii", "family genus species", Agents,
      "Runs the commands up to @#NEXT@ once for each agent of the given classification, with @#TARG@ set to the agent.  "
-     "A zero for family, genus or species matches any value.  After the loop @#TARG@ is @#OWNR@.",
+     "A zero for family, genus or species matches any value.  An agent that dies before its turn still gets one, with "
+     "@#TARG@ @#NULL@.  After the loop @#TARG@ is @#OWNR@.",
      BlockCode::Enum},
     {5, "ESEE", "-iii", "family genus species", Agents,
      "As @#ENUM@, but only for the agents that @#OWNR@ can see.  An agent sees what lies within its @#RNGE@, when its "

@@ -47,19 +47,19 @@ constexpr CommandDescription histIntegers[] = {
      "Returns the world tick when a life event happened, in the world where it happened.  See @#WTIK@."},
     {3, "TAGE", "si", "moniker event_no", History,
      "Returns the age in ticks of the creature when a life event happened.  Returns -1 if the creature was not in the "
-     "world, not yet born or fully dead.  If it was dead but its body was still in the world, this is its age at "
+     "world, still a genome or fully dead.  If it was dead but its body was still in the world, this is its age at "
      "death."},
     {4, "RTIM", "si", "moniker event_no", History,
      "Returns the real world time when a life event happened, as the number of seconds since midnight, 1 January 1970 "
      "in UTC.  Use @#RTIF@ to display it."},
     {5, "CAGE", "si", "moniker event_no", History,
-     "Returns the life stage of the creature when a life event happened, or -1 before birth.  See @#CAGE@ for the "
-     "numbers."},
+     "Returns the life stage of the creature when a life event happened, or -1 where @#HIST TAGE@ is -1.  See @#CAGE@ "
+     "for the numbers."},
     {6, "GEND", "s", "moniker", History,
-     "Returns the sex of the creature: 1 for male, 2 for female, or -1 if it has not been born yet."},
+     "Returns the sex of the creature: 1 for male, 2 for female, or -1 while it is only a genome."},
     {7, "GNUS", "s", "moniker", History,
      "Returns the genus of the creature.  By convention this is 1 for Tovi, 2 for Marrok and 3 for Rusko."},
-    {8, "VARI", "s", "moniker", History, "Returns the variant of the creature, or -1 if it has not been born yet."},
+    {8, "VARI", "s", "moniker", History, "Returns the variant of the creature, or -1 while it is only a genome."},
     {9, "WVET", "s", "moniker", History,
      "Returns 1 if the creature is a warp hole veteran, or 0 if it isn't.  It is one once it has been exported through "
      "the network itself, not as an embryo inside another creature."},

@@ -18,8 +18,8 @@ constexpr CommandDescription words[] = {
      "Similar to @#TMVT@, only for creatures: tests whether the target creature could stand with its down foot at the "
      "given location, as after @#MVFT@."},
     {4, "MOVS", "", "", Motion,
-     "Returns the movement status of the target.  <br>0 Autonomous<br>1 Mouse driven<br>2 Floating<br>3 In "
-     "vehicle<br>4 Carried"},
+     "Returns the movement status of the target:<br>0 - autonomous<br>2 - floating<br>3 - in vehicle<br>4 - carried, "
+     "also by the pointer"},
     {5, "FRIC", "", "", Motion, "Returns the friction of the target as a percentage.  See the @#FRIC@ command."},
     {6, "GRID", "ai", "agent direction", Map,
      "Returns the id of the room next to the agent in the given direction, or -1 if there is none.  Directions are "
@@ -307,7 +307,8 @@ constexpr CommandDescription words[] = {
      "@#INOK@ to see whether anything could be read.  It is an error if no stream has been set."},
     {126, "INOK", "", "", Files,
      "Returns 1 if the input stream is good, or 0 if it isn't: something couldn't be read, or you are past the end.  "
-     "It is an error if no stream has been set.  See @#FILE IOPE@."},
+     "It is also 0 after the last value of a file without a line break at its end, though that was read.  It is an "
+     "error if no stream has been set.  See @#FILE IOPE@."},
     {127, "EXPR", "", "", Quillarks,
      "Returns the number of the target creature's facial expression, as set with the @#FACE@ command."},
     {128, "DAYT", "", "", Time, "Returns the day of the month in the real world, from 1 to 31."},
@@ -390,7 +391,8 @@ constexpr CommandDescription words[] = {
      "are those of the @#CALG@ command."},
     {154, "ABBA", "", "", Agents,
      "Returns the absolute base of the target, or of the current @#PART@ of a compound agent: the number of its first "
-     "image in the sprite file, as given when it was made.  It is -1 if there is no such part.  Compare @#BASE@."},
+     "image in the sprite file, as given when it was made or with @#GALL@.  It is -1 if there is no such part.  "
+     "Compare @#BASE@."},
     {155, "PNXT", "i", "previous_part", Compounds,
      "Returns the number of the next part of the target after the given one, or -1 after the last.  Start with -1 to "
      "go through all parts of a compound agent."},

@@ -37,11 +37,11 @@ constexpr CommandDescription words[] = {
     {94, "ACCG", "f", "acceleration", Motion,
      "Sets the acceleration due to gravity of @#TARG@, in pixels per tick squared."},
     {95, "ELAS", "i", "elasticity", Motion,
-     "Sets the elasticity of @#TARG@ as a percentage.  With 100 it bounces perfectly, with 0 it doesn't bounce at "
-     "all."},
+     "Sets the elasticity of @#TARG@ as a percentage.  With 100 it bounces perfectly, with 0 it doesn't bounce at all. "
+     " Agents that don't suffer physics always bounce perfectly, see @#Attribute Flags@."},
     {96, "AERO", "i", "aerodynamics", Motion,
      "Sets the aerodynamic factor of @#TARG@, the percentage by which its velocity drops each tick through the "
-     "resistance of the air."},
+     "resistance of the air.  Only agents that suffer both collisions and physics feel it, see @#Attribute Flags@."},
     {135, "VELO", "ff", "x_velocity y_velocity", Motion,
      "Sets the velocity of @#TARG@ in pixels per tick.  Positive numbers go to the right and down.  To change just one "
      "direction use @#VELX@ or @#VELY@."},

@@ -63,10 +63,11 @@ constexpr CommandDescription patCommands[] = {
     {1, "BUTT", "isiiddibii",
      "part_id sprite_file first_image image_count rel_x rel_y rel_plane anim_hover message_id option", Compounds,
      "Create a button on a compound agent.  anim_hover is an animation, as in the @#ANIM@ command, to use when the "
-     "mouse is over the button - when the mouse is moved off, it returns to any previous animation that was going.  "
-     "message_id is sent when the button is clicked.  option is 0 for the mouse to hit anywhere in the bounding box, 1 "
-     "to hit only non-transparent pixels.<br>@#_P1_@ of the message is set to the part number of the buttons allowing "
-     "you to overload your messages by button group and then switch on input value in the script."},
+     "mouse is over the button - when the mouse is moved off, its previous animation begins again.  A button that had "
+     "none goes back to its pose only if anim_hover loops, else the last picture stays.  message_id is sent when the "
+     "button is clicked.  option is 0 for the mouse to hit anywhere in the bounding box, 1 to hit only non-transparent "
+     "pixels.<br>@#_P1_@ of the message is set to the part number of the buttons allowing you to overload your "
+     "messages by button group and then switch on input value in the script."},
     {2, "TEXT", "isiddiis", "part_id sprite_file first_image rel_x rel_y rel_plane message_id font_sprite", Compounds,
      "Creates a text entry part.  Gains the focus when you click on it, or with the @#FCUS@ command.  Sends the "
      "message_id when return is pressed - a good place to use @#PTXT@ to get the text out, and to set the focus "
@@ -77,9 +78,9 @@ constexpr CommandDescription patCommands[] = {
      "used.  Use @#PTXT@ to set the text."},
     {4, "CMRA", "isiddiiiii",
      "part_id overlay_sprite baseimage relx rely relplane viewWidth viewHeight cameraWidth cameraHeight", Compounds,
-     "Create a camera with possible overlay sprite whose name may be blank.  viewWidth and viewHeight are the piece of "
-     "the world that is shown, cameraWidth and cameraHeight its size on the screen.  Use @#SCAM@ to change the "
-     "camera's view."},
+     "Create a camera.  The sprite, whose name may be blank, lies under its view.  viewWidth and viewHeight are the "
+     "piece of the world that is shown, cameraWidth and cameraHeight its size on the screen, which is never larger "
+     "than that piece.  Use @#SCAM@ to change the camera's view."},
     {5, "GRPH", "isiddii", "part_id overlay_sprite baseimage relx rely relplane numValues", Compounds,
      "Creates a graph part on a compound agent. Use @#GRPL@ to add a line to the graph and @#GRPV@ to add a value to a "
      "graph line."},
@@ -102,7 +103,9 @@ constexpr CommandDescription patCommands[] = {
      "and drawn bold when bold is 1.  font_width and font_height are accepted but glyph sizes come from the font "
      "sprite.",
      LXOnly},
-    {10, "CHAR", "i", "part_id", Compounds, "Creates a part that will receive keyboard input and translate key codes.",
+    {10, "CHAR", "i", "part_id", Compounds,
+     "Meant to create a part that receives keyboard input and translates key codes.  It only shows the sprite file "
+     "blnk.s16: the @#CHAR@ string works without it.",
      LXOnly},
     {11, "MIRA", "ii", "part_id on_off", Compounds,
      "When on (1), mirror the specified part of the @#TARG@ compound agent.  Other parts are left alone.  This stacks "

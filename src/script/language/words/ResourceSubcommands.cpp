@@ -22,13 +22,15 @@ constexpr CommandDescription prayIntegers[] = {
      "exported creatures."},
     {1, "AGTI", "ssi", "resource_name integer_tag default_value", Resources,
      "Returns the value of an integer tag of the named resource.  If the resource has no such tag, the default value "
-     "is returned.  Pairs with @#PRAY AGTS@ for string tags."},
+     "is returned.  It is an error if there is no such resource, see @#PRAY TEST@.  Pairs with @#PRAY AGTS@ for string "
+     "tags."},
     {2, "DEPS", "si", "resource_name do_install", Resources,
      "Checks whether everything that the named resource depends on is there, and installs it too if do_install isn't "
-     "0.  Returns 0 for success, or one of these, where count is the number of dependencies:<br>-1 - agent type not "
-     "found<br>-2 - dependency count not found<br>-3 to -(2 + count) - the dependency string of that dependency is "
-     "missing<br>-(3 + count) to -(2 + 2 * count) - the dependency type of that dependency is missing<br>2 * count to "
-     "3 * count - the category id of that dependency is invalid<br>1 to count - that dependency failed"},
+     "0.  It is an error if there is no such resource, see @#PRAY TEST@.  Returns 0 for success, or one of these, "
+     "where count is the number of dependencies:<br>-1 - agent type not found<br>-2 - dependency count not found<br>-3 "
+     "to -(2 + count) - the dependency string of that dependency is missing<br>-(3 + 2 * count) to -(2 + 3 * count) - "
+     "the dependency type of that dependency is missing<br>1 + 2 * count to 3 * count - the category id of that "
+     "dependency is invalid<br>1 to count - that dependency failed"},
     {3, "FILE", "sii", "resource_name resource_type do_install", Resources,
      "Installs one file from the resource files into the directory for its type, or only checks whether this would "
      "work if do_install is 0.  Returns 0 for success or 1 for an error.  The types are those of @#FILE EXST@."},
@@ -37,10 +39,11 @@ constexpr CommandDescription prayIntegers[] = {
      "already in memory<br>2 - on disk, uncompressed<br>3 - on disk, compressed"},
     {5, "INJT", "siv", "resource_name do_install report_var", Resources,
      "Injects the agent in the named resource into the world.  If do_install is 0 it only checks whether its scripts "
-     "and dependencies are there.  Returns one of these:<br>0 - success<br>-1 - a script was not found<br>-2 - a "
-     "script failed to inject<br>-3 - a dependency check failed, use @#PRAY DEPS@ to find out more<p>After a failure "
-     "report_var holds a text that says more, such as the name of the offending script.  After a success it can hold a "
-     "note that some files will only be replaced when the game is next started."},
+     "and dependencies are there.  It is an error if there is no such resource, see @#PRAY TEST@.  Returns one of "
+     "these:<br>0 - success<br>-1 - a script was not found<br>-2 - a script failed to inject<br>-3 - a dependency "
+     "check failed, use @#PRAY DEPS@ to find out more<p>report_var must be one of @#VAxx@, @#OVxx@ and @#MVxx@, as for "
+     "@#ZELK@.  After a failure it holds a text that says more, such as the name of the offending script.  After a "
+     "success it can hold a note that some files will only be replaced when the game is next started."},
     {6, "EXPO", "s", "chunk_type", Resources,
      "Exports the target creature, which leaves the world if this succeeds.  Returns 0 for success, or 1 if the "
      "creature, or the offspring of a pregnant one, is already on disk in some form.<p>The chunk type is usually EXPC, "
@@ -56,9 +59,9 @@ constexpr CommandDescription prayIntegers[] = {
      "Imports the creature in the named resource, which was made by @#PRAY EXPO@.  Set actually_do_it to 1, or to 0 to "
      "be told only what would happen.  Returns one of these:<br>0 - success<br>1 - couldn't reconcile the histories, "
      "so the creature was cloned<br>2 - moniker not found in the resource files<br>3 - reserved<br>4 - internal or "
-     "file format error<p>The new creature is @#TARG@.  It is placed where it was when it was exported, but is in "
-     "limbo as after @#NEW: CREA@, so move it to a safe place.  Set keep_file to 1 to keep the exported file, or to 0 "
-     "to have it moved away."},
+     "file format error<p>The new creature is @#TARG@, which is @#NULL@ if none was made.  It is placed where it was "
+     "when it was exported, but is in limbo as after @#NEW: CREA@, so move it to a safe place.  Set keep_file to 1 to "
+     "keep the exported file, or to 0 to have it moved away."},
     {8, "MAKE", "isisv", "which_journal_spot journal_name which_pray_spot pray_name report_destination", Resources,
      "Makes a resource file from a source file that lies in a journal directory.  which_journal_spot is 0 for the "
      "journal of the world, or 1 for the global one.  which_pray_spot is 0 to put the new file into \"My Agents\", or "
@@ -67,7 +70,9 @@ constexpr CommandDescription prayIntegers[] = {
     {9, "KILL", "s", "resource_name", Resources,
      "Deletes the resource file that holds the named resource, for ever and with everything else in it.  Returns 1 if "
      "there was such a resource and file, or 0 if there wasn't."},
-    {10, "SIZE", "s", "resource_name", Resources, "Returns the size of the named resource in bytes.", LXOnly},
+    {10, "SIZE", "s", "resource_name", Resources,
+     "Returns the size of the named resource in bytes.  It is an error if there is no such resource, see @#PRAY TEST@.",
+     LXOnly},
     {11, "EXPV", "s", "chunk_type", Resources,
      "Exports the target creature as @#PRAY EXPO@, but always in the format that the classic engine reads, without the "
      "state that only this edition keeps.  @#PRAY EXPO@ instead writes a file with the extension .lxcreature if the "
@@ -84,7 +89,8 @@ constexpr CommandDescription prayStrings[] = {
      "comes the first.  If last_known isn't found, you get the first.  See also @#PRAY FORE@ and @#PRAY PREV@."},
     {2, "AGTS", "sss", "resource_name string_tag default_value", Resources,
      "Returns the value of a string tag of the named resource.  If the resource has no such tag, the default value is "
-     "returned.  Pairs with @#PRAY AGTI@ for integer tags."},
+     "returned.  It is an error if there is no such resource, see @#PRAY TEST@.  Pairs with @#PRAY AGTI@ for integer "
+     "tags."},
     {3, "BACK", "ss", "resource_type last_known", Resources,
      "As @#PRAY PREV@, but doesn't wrap around: before the first resource you get an empty string."},
     {4, "FORE", "ss", "resource_type last_known", Resources,

@@ -15,12 +15,10 @@ constexpr CommandDescription words[] = {
      "back into an identical list.  Agents and blobs have no text form, so a list that holds one is an error.",
      LXOnly},
     {3, "TRAN", "i", "key_code", Input,
-     "Returns the character that the selected character translator makes of a key code, such as the one that the @#Raw "
-     "Translated Char@ script gets.",
+     "Returns the character that belongs to a code, such as the one that the @#Raw Translated Char@ script gets.",
      LXOnly},
     {4, "LANG", "", "", Resources, "Returns the id of the language that the user prefers, such as fr or de.", LXOnly},
-    {5, "CHAR", "", "", Input, "Returns the last character that was received by the selected character translator.",
-     LXOnly},
+    {5, "CHAR", "", "", Input, "Returns the last character that the user typed.", LXOnly},
     {6, "SORC", "iiii", "family genus species event", Scripts,
      "Returns the source code of the script with exactly the given classification and event number.  Use @#SORQ@ to "
      "test for a script, and @#GIDS ROOT@ and its fellows to find out which there are."},
@@ -74,7 +72,9 @@ constexpr CommandDescription words[] = {
      "if 0 the commands run without an owner<br>p1 and p2 - the parameters @#_P1_@ and @#_P2_@ of the script<br>throws "
      "- if not 0, exceptions such as a script that can't be installed raise an error here; if 0 ZELK returns \"***\" "
      "and sets report to the catalogue id of the exception<br>catches - if not 0, run errors of the commands are "
-     "caught: ZELK returns \"###\" and puts the error into report, as it always does for bad source text"},
+     "caught: ZELK returns \"###\" and puts the error into report, as it always does for bad source text<br>report - "
+     "one of @#VAxx@, @#OVxx@ and @#MVxx@: a variable that the commands could delete, such as a @#GAME@ variable, "
+     "can't be written after them, which is an error of its own"},
     {22, "RATE", "ii", "room_type ca_index", Map,
      "Returns a string with the gain, loss and diffusion rates of a CA in rooms of a type, each with a space before "
      "it.  See the @#RATE@ command."},
