@@ -68,15 +68,18 @@ constexpr CommandDescription words[] = {
      LXOnly},
     {27, "RELX", "aa", "first second", Motion,
      "Returns how far the second agent is to the right of the first, in pixels from centre to centre.  It is negative "
-     "if the second agent is to the left.  In a metaroom that wraps this is the shorter way round."},
+     "if the second agent is to the left.  In a metaroom that wraps this is the shorter way round.  Where one of them "
+     "floats on the screen, these are the pixels of the first agent, see @#UISC@ and @#WZOM@."},
     {28, "WDEL", "iff", "metaroom_id from_x to_x", Map,
      "Returns the shortest signed horizontal displacement in a metaroom. At exactly half a period the original "
      "direction is retained.",
      LXOnly},
     {29, "RELY", "aa", "first second", Motion,
      "Returns how far the second agent is below the first, in pixels from centre to centre.  It is negative if the "
-     "second agent is above."},
-    {30, "POSX", "", "", Agents, "Returns the x world coordinate of the centre of the target."},
+     "second agent is above.  The pixels are those of @#RELX@."},
+    {30, "POSX", "", "", Agents,
+     "Returns the x world coordinate of the centre of the target.  In a metaroom that wraps it lies within the "
+     "metaroom, while @#POSL@ or @#POSR@ may lie beyond the seam.  Use @#RELX@ to tell how far apart two agents are."},
     {31, "POSY", "", "", Agents, "Returns the y world coordinate of the centre of the target."},
     {32, "POSL", "", "", Agents, "Returns the x world coordinate of the left edge of the target."},
     {33, "POSR", "", "", Agents, "Returns the x world coordinate of the right edge of the target."},
@@ -169,9 +172,9 @@ constexpr CommandDescription words[] = {
      "reactions<br>9 - damage done to the organ when no energy is available<p>See also @#ORGI@."},
     {58, "ITOF", "i", "number_to_convert", Variables, "Converts an integer value into its floating-point equivalent."},
     {59, "DISQ", "a", "other", Agents,
-     "Returns the square of the distance between the centres of the target and the other agent.  To test whether they "
-     "are nearer than some distance, compare it with the square of that; this is quicker than working out the distance "
-     "itself."},
+     "Returns the square of the distance between the centres of the target and the other agent, in the target's pixels "
+     "as for @#RELX@.  To test whether they are nearer than some distance, compare it with the square of that; this is "
+     "quicker than working out the distance itself."},
     {60, "FVEL", "", "", Motion, "Get current forwards velocity."},
     {61, "SVEL", "", "", Motion, "Get current sideways velocity."},
     {62, "AVEL", "", "", Motion, "Get current angular velocity."},

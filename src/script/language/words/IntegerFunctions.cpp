@@ -64,8 +64,8 @@ constexpr CommandDescription words[] = {
     {23, "WNDT", "", "", Camera,
      "Returns the world coordinate of the top edge of the current camera's view.  See @#SCAM@."},
     {24, "WNDB", "", "", Camera,
-     "Returns @#WNDT@ + @#WNDH@.  That is the bottom edge of the current camera's view (see @#SCAM@) only while "
-     "@#WZOM@ and @#UISC@ are the same; else take 2 * @#CMRY@ - @#WNDT@."},
+     "Returns @#WNDT@ + @#WNDH@.  For a camera chosen with @#SCAM@ that is the bottom edge of its view, for the main "
+     "camera only while @#WZOM@ and @#UISC@ are the same; else take @#WNDT@ + @#WNDH@ * @#UISC@ / @#WZOM@."},
     {25, "DOOR", "ii", "room_id1 room_id2", Map,
      "Returns the permeability of the door between two rooms.  It is an error if there is no door.  See the @#DOOR@ "
      "command."},
@@ -80,7 +80,9 @@ constexpr CommandDescription words[] = {
      "@#HIST TIME@."},
     {30, "YEAR", "", "", Time,
      "Returns the number of whole game years that have passed in this world.  See also @#HIST YEAR@."},
-    {31, "CMRX", "", "", Camera, "Returns the x coordinate of the centre of the current camera's view.  See @#SCAM@."},
+    {31, "CMRX", "", "", Camera,
+     "Returns the x coordinate of the centre of the current camera's view.  In a metaroom that wraps it lies within "
+     "the metaroom, also when the view reaches beyond the seam.  See @#SCAM@."},
     {32, "CMRY", "", "", Camera, "Returns the y coordinate of the centre of the current camera's view.  See @#SCAM@."},
     {33, "DRV!", "", "", Quillarks, "Returns the id of the highest drive for the target creature."},
     {34, "DEAD", "", "", Quillarks,
@@ -190,8 +192,8 @@ constexpr CommandDescription words[] = {
     {82, "WNDL", "", "", Camera,
      "Returns the world coordinate of the left edge of the current camera's view.  See @#SCAM@."},
     {83, "WNDR", "", "", Camera,
-     "Returns @#WNDL@ + @#WNDW@.  That is the right edge of the current camera's view (see @#SCAM@) only while @#WZOM@ "
-     "and @#UISC@ are the same; else take 2 * @#CMRX@ - @#WNDL@."},
+     "Returns @#WNDL@ + @#WNDW@.  For a camera chosen with @#SCAM@ that is the right edge of its view, for the main "
+     "camera only while @#WZOM@ and @#UISC@ are the same; else take @#WNDL@ + @#WNDW@ * @#UISC@ / @#WZOM@."},
     {84, "WNDW", "", "", Camera,
      "Returns the width of the window in pixels of the interface layer, whatever the zoom (see @#UISC@).  For a camera "
      "chosen with @#SCAM@ it is that of its view, in world pixels."},

@@ -51,9 +51,9 @@ constexpr CommandDescription words[] = {
      "Sets the drawing plane of the passengers of the vehicle @#TARG@, relative to the plane of the vehicle itself.  "
      "See @#PLNE@."},
     {161, "FLTO", "ff", "screen_x screen_y", Motion,
-     "Moves the top left corner of @#TARG@ to the given coordinates on the screen.  If the agent floats relative to "
-     "another agent (see @#FREL@), the coordinates are relative to the top left corner of that one.  Mostly useful for "
-     "agents with the @#Floatable@ attribute."},
+     "Moves the top left corner of @#TARG@ to the given coordinates on the screen, in its own pixels (see @#UISC@ and "
+     "@#WZOM@).  If the agent floats relative to another agent (see @#FREL@), the coordinates are relative to the top "
+     "left corner of that one.  Mostly useful for agents with the @#Floatable@ attribute."},
     {190, "FREL", "a", "relative", Motion,
      "Sets the agent that @#TARG@ floats relative to.  For this to have an effect @#TARG@ needs the @#Floatable@ "
      "attribute as well.  With @#NULL@, the default, it floats relative to the main camera.  Use @#FLTO@ to set the "
