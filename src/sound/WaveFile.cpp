@@ -40,13 +40,14 @@ std::unique_ptr<SoundSample> ConvertSamples(const SDL_AudioSpec& format, std::sp
     sample->sampleRate = format.freq;
     sample->data = std::make_unique_for_overwrite<float[]>(frameCount * 2);
     for (size_t frame = 0; frame < frameCount && !isUnwanted; frame += blockFrames) {
-        const auto block = bytes.subspan(frame * frameSize, std::min(blockFrames, frameCount - frame) * frameSize);
+        const size_t count = std::min(blockFrames, frameCount - frame);
+        const auto block = bytes.subspan(frame * frameSize, count * frameSize);
         uint8_t* converted = nullptr;
         int length = 0;
         if (!SDL_ConvertAudioSamples(&format, block.data(), int(block.size()), &wanted, &converted, &length))
             return nullptr;
         const SdlBytes owner(converted, SDL_free);
-        std::copy_n(reinterpret_cast<const float*>(converted), size_t(length) / sizeof(float),
+        std::copy_n(reinterpret_cast<const float*>(converted), std::min(size_t(length) / sizeof(float), count * 2),
                     &sample->data[frame * 2]);
     }
     return sample;
@@ -72,6 +73,12 @@ std::unique_ptr<SoundSample> ReadWaveFile(std::span<char> wave, const std::atomi
     uint32_t length = 0;
     if (!stream || !SDL_LoadWAV_IO(stream, true, &format, &bytes, &length)) return nullptr;
     const SdlBytes owner(bytes, SDL_free);
+    // SDL takes any number, and says 0 for 256 channels.
+    constexpr int highestRate = 1'000'000;
+    if (format.channels <= 0 || format.freq > highestRate) {
+        SDL_SetError("The rate or the number of channels makes no sense");
+        return nullptr;
+    }
     return ConvertSamples(format, {bytes, length}, isUnwanted);
 } catch (const std::bad_alloc&) {
     SDL_OutOfMemory();

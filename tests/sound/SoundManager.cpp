@@ -196,6 +196,22 @@ TEST_F(SoundManagerTest, DamagedSoundsAreReportedOnce) {
     EXPECT_TRUE(manager->FindOrLoadSample("BELL"));
 }
 
+TEST_F(SoundManagerTest, RefusesFormatsThatMakeNoSense) {
+    const struct {
+        std::string name;
+        size_t place;
+        std::string number;
+    } cases[] = {{"channels", 22, Number(256, 2)}, {"rate", 24, Number(1'800'000'001)}};
+    for (const auto& each : cases) {
+        std::string wave = MakeWave(std::vector<int16_t>(70'000));
+        wave.replace(each.place, each.number.size(), each.number);
+        game.Write("Sounds/" + each.name + ".wav", wave);
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(manager->FindOrLoadSample(each.name));
+        EXPECT_TRUE(testing::internal::GetCapturedStderr().ends_with("makes no sense\n")) << each.name;
+    }
+}
+
 // Forty-eight bytes that claim four gigabytes.
 TEST_F(SoundManagerTest, DamagedSoundsTakeNoMoreMemoryThanTheyHave) {
     std::string wave = MakeWave({1, 2});
