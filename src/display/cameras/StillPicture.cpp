@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -42,8 +43,10 @@ class Picture {
         std::sort(objects.begin(), objects.end());
         return std::ranges::all_of(objects, [this](const DrawIndex::Entry& object) { return Add(object); });
     }
+    // Of what has no gaps: nobody knows what lies in them.
     template <typename Value>
     void AddBytes(const Value& value) {
+        static_assert(std::has_unique_object_representations_v<Value> || std::is_floating_point_v<Value>);
         const std::string_view bytes(reinterpret_cast<const char*>(&value), sizeof value);
         hash = hash * 31 + std::hash<std::string_view>()(bytes);
     }
@@ -53,7 +56,7 @@ class Picture {
         const auto isSame = [](const auto& one, const auto& two) {
             return !one.owner_before(two) && !two.owner_before(one);
         };
-        return hash == other.hash && std::ranges::equal(images, other.images, isSame);
+        return hash == other.hash && looks == other.looks && std::ranges::equal(images, other.images, isSame);
     }
 
   private:
@@ -74,14 +77,14 @@ class Picture {
             AddBytes(std::array{layer.shown, layer.neverMirrored});
             images.push_back(layer.bitmap);
         }
-        AddBytes(static_cast<const DrawOptions&>(sprite->look));
-        AddBytes(sprite->GetColourEffects());
+        looks.emplace_back(sprite->look, sprite->GetColourEffects());
         return true;
     }
 
     uint64_t hash = 0;
     std::vector<DrawIndex::Entry> objects;
     std::vector<std::weak_ptr<Bitmap>> images;
+    std::vector<std::pair<DrawOptions, ColourEffects>> looks;
 };
 
 }  // namespace
