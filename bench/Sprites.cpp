@@ -57,7 +57,8 @@ void FrameByHand(benchmark::State& state) {
     if (!video.ready) return;
     SDL_Window* window;
     SDL_Renderer* renderer;
-    if (!SDL_CreateWindowAndRenderer("", Screen.width, Screen.height, 0, &window, &renderer)) return;
+    if (!SDL_CreateWindowAndRenderer("", Screen.width, Screen.height, 0, &window, &renderer))
+        return state.SkipWithError(SDL_GetError());
     std::vector<SDL_Texture*> textures;
     for (int64_t i = 0; i < state.range(0); ++i) {
         textures.push_back(SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ABGR8888, SDL_TEXTUREACCESS_STATIC, Side, Side));
@@ -133,12 +134,13 @@ void FrameOfEngine(benchmark::State& state) {
     UserConfig().DropChanges();
     SetDisplayEngine(std::make_unique<Engine>());
     DisplayEngine& engine = GetDisplayEngine();
-    if (!engine.Start("", false)) return;
-    {
+    if (engine.Start("", false)) {
         View view(state.range(0));
         for (auto _ : state) engine.RenderView(view, false, nullptr);
+        state.SetLabel(engine.DescribeBackend());
+    } else {
+        state.SkipWithError("no graphics card for this engine");
     }
-    state.SetLabel(engine.DescribeBackend());
     SetDisplayEngine(nullptr);
 }
 
