@@ -46,19 +46,6 @@ FileMapping::~FileMapping() {
     Close();
 }
 
-FileMapping::FileMapping(FileMapping&& other) noexcept
-    : data(std::exchange(other.data, nullptr)), size(std::exchange(other.size, 0)), view(other.view) {}
-
-FileMapping& FileMapping::operator=(FileMapping&& other) noexcept {
-    if (this != &other) {
-        Close();
-        data = std::exchange(other.data, nullptr);
-        size = std::exchange(other.size, 0);
-        view = other.view;
-    }
-    return *this;
-}
-
 bool FileMapping::Open(const FileHandle& file, size_t wantedSize, View wantedView) {
     Close();
     const int64_t fileSize = file.GetSize();

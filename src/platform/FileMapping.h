@@ -19,8 +19,6 @@ class FileMapping {
   public:
     FileMapping() = default;
     ~FileMapping();
-    FileMapping(FileMapping&& other) noexcept;
-    FileMapping& operator=(FileMapping&& other) noexcept;
     FileMapping(const FileMapping&) = delete;
     FileMapping& operator=(const FileMapping&) = delete;
 

@@ -24,10 +24,11 @@ TEST(ResponseStream, DropsWhatFindsNoRoomAndSaysSo) {
         EXPECT_EQ(response.Reserve(), 7 - each.kept.size());
         EXPECT_EQ(memory.back(), '?');
 
-        response.Discard();
-        for (const char letter : std::string_view("abcdefgh")) response.put(letter);
-        EXPECT_TRUE(response.good());
-        EXPECT_EQ(response.GetText(), "abcdefg");
-        EXPECT_TRUE(response.HasOverflowed());
+        ResponseStream letters(memory);
+        for (const std::string_view text : {each.first, each.second})
+            for (const char letter : text) letters.put(letter);
+        EXPECT_TRUE(letters.good());
+        EXPECT_EQ(letters.GetText(), each.kept);
+        EXPECT_EQ(letters.HasOverflowed(), each.hasOverflowed) << each.second;
     }
 }

@@ -61,9 +61,10 @@ struct BatchVertex {
 
 using Float4 = std::array<float, 4>;
 
+// Shaders of existing games read it as it is laid out here.
 struct TintBlock {
     static constexpr size_t Capacity = 32;
-    std::array<Float4, Capacity> offsets{};  // red, green, blue; 1 when the channels rotate forwards
+    std::array<Float4, Capacity> offsets{};  // red, green, blue; 1 when red becomes green, 0 when it becomes blue
     std::array<Float4, Capacity> weights{};  // of the rotation, and of the exchange of red and blue; each with its rest
 };
 

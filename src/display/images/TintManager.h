@@ -9,7 +9,7 @@
 #include "persistence/PersistentObject.h"
 
 // A tint as the colour formula uses it. Five amounts from 0 to 255 make it, each without effect at 128: red, green and
-// blue are added, rotation moves the channels round (red to blue to green, from 128 on the other way), swap exchanges
+// blue are added, rotation moves the channels round (red to green to blue, from 128 on the other way), swap exchanges
 // red and blue.
 struct TintParameters {
     TintParameters() = default;

@@ -7,11 +7,6 @@ ResponseBuffer::ResponseBuffer(std::span<char> memory) {
     setp(memory.data(), memory.data() + memory.size() - 1);
 }
 
-void ResponseBuffer::Discard() {
-    setp(pbase(), epptr());
-    overflowed = false;
-}
-
 // Called for a character that finds no room.
 ResponseBuffer::int_type ResponseBuffer::overflow(int_type character) {
     if (traits_type::eq_int_type(character, traits_type::eof())) return 0;

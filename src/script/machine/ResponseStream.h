@@ -18,8 +18,6 @@ class ResponseBuffer : public std::streambuf {
     // The room that is left.
     size_t Reserve() const { return size_t(epptr() - pptr()); }
     bool HasOverflowed() const { return overflowed; }
-    // Back to an empty response.
-    void Discard();
 
   protected:
     int_type overflow(int_type character) override;

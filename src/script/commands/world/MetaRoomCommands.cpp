@@ -1,4 +1,3 @@
-#include "agents/AgentHandle.h"
 #include "common/FlightRecorder.h"
 #include "common/Numbers.h"
 #include "display/cameras/MainCamera.h"
