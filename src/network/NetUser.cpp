@@ -27,6 +27,10 @@ void NetworkImplementation::SetUser(const std::string& nickname, std::string pas
     GetPrayManager().Refresh();
 }
 
+void NetworkImplementation::LearnUserId() {
+    if (manager.client.IsLoggedIn()) userId = FormatUserId(manager.client.GetUserId());
+}
+
 std::string NetworkImplementation::GetSavedPassword(const std::string& nickname) const {
     return platform::UnprotectForUser(savedPasswords.GetString("Password " + nickname)).value_or("");
 }

@@ -34,6 +34,10 @@ class NetworkImplementation final : public NetworkInterface {
     // An empty password stands for the saved one. Ends the connection of another user.
     void SetUser(const std::string& nickname, std::string password);
 
+    // The server's answer to a login. Whoever tells scripts of the connection does this first: they ask for the user,
+    // and one of them may have interrupted the very script that went online.
+    void LearnUserId();
+
     // Runs the events that tell agents whether a user is online.
     void TellAgents(const std::vector<AgentHandle>& agents, const std::string& user, bool isOnline);
 

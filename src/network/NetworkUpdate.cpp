@@ -12,6 +12,7 @@ void NetworkImplementation::Update(uint32_t tickCount) {
     const uint32_t phase = tickCount % 20;
     if (phase == 10) hearing.Purge();
     manager.PumpIncoming();
+    LearnUserId();
     DeliverMessages();
     if (wasOnline != manager.client.IsLoggedIn()) {
         AnnounceConnection();
@@ -38,6 +39,7 @@ void NetworkImplementation::DeliverMessages() {
 
 void NetworkImplementation::AnnounceConnection() {
     wasOnline = manager.client.IsLoggedIn();
+    LearnUserId();
     if (!wasOnline && manager.client.GetState() == CZandorClient::State::ConnectionLost)
         LogNetworkTrouble("The connection to the server is lost: " + manager.client.GetFailureReason());
     GetAgentManager().BroadcastEvent(wasOnline ? ScriptEvent::NetOnline : ScriptEvent::NetOffline);

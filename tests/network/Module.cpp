@@ -103,6 +103,22 @@ TEST_F(Module, GoesOnlineForAUser) {
     Check({{"outs net: user net: pass \"Bob\" \"\" outs net: user outs net: pass", "12345+2Bob"}});
 }
 
+// Even the very script that has gone online may have been interrupted by what it sets off.
+TEST_F(Module, KnowsTheUserBeforeScriptsHearOfTheConnection) {
+    Install(ScriptEvent::NetOnline, "testevent 135");
+    Install(1000, "testevent 1000");
+    event = [this](ZELKMachine&) { EXPECT_EQ(network.GetUserId(), "12345+2"); };
+    network.hearing.Add("news", handle);
+    network.SetUser("Alice", "secret");
+    network.manager.client.Connect(server.GetLogin());
+    server.Welcome(network.manager.client);
+    server.WriteUserMessage(otherUser, Pack(12, 1, 0, 4) + "news" + Pack(1000, 0, 1, 0, 1));
+    server.WriteMessage(MessageType::KeepAliveProbe, "", 0, std::string(12, 0));
+    server.ReadMessage(4);
+    network.Update(++tick);
+    EXPECT_THAT(TakeNotes(), ElementsAre(1000, 135));
+}
+
 TEST_F(Module, LogsWhyTheConnectionIsLost) {
     const int32_t mask = FlightRecorder::GetMask();
     FlightRecorder::Close();

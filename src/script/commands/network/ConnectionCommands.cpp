@@ -37,8 +37,8 @@ void Command_LINE(ZELKMachine& machine) {
     if (client.GetState() == CZandorClient::State::Connecting) {
         machine.Block();
         machine.PushInteger(state);
-    } else if (client.IsLoggedIn()) {
-        network.userId = FormatUserId(client.GetUserId());
+    } else {
+        network.LearnUserId();
     }
 }
 
