@@ -1,23 +1,28 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <deque>
 #include <string>
 #include <string_view>
-#include <vector>
 
 // What has come from other users into a directory, and is there or was taken from there.
 //
-// A file comes again when the line broke before its sender, or the server, could learn that it has arrived. For most of
-// them that does no harm, but a creature must not be there twice.
+// A file comes again when the line broke, or the game ended, before its sender or the server could learn that it has
+// arrived. A creature must not be there twice, whatever way it has come. Other files may be equal: they are the same
+// when their names end with the same number, that of the server.
 class ArrivedFiles {
   public:
+    // Knows at once what a program that was killed could not save.
     explicit ArrivedFiles(std::string directory);
 
-    bool HasCreature(std::string_view package) const;
-    // Of all that lies in the directory.
-    int64_t GetSize() const;
+    // The ending is that of the name under which the file would be added; empty when the server gives no number.
+    bool Has(std::string_view content, std::string_view ending) const;
+    bool HasRoomFor(size_t size);
     // False when it cannot be written: nothing has changed then.
     bool Add(const std::string& path, std::string_view content);
+    // Before the server learns what has arrived.
+    void Save();
 
   private:
     struct Entry {
@@ -28,5 +33,7 @@ class ArrivedFiles {
     void Remember(const std::string& fileName, std::string_view content);
 
     std::string directory;
-    std::vector<Entry> entries;  // the oldest one first
+    std::deque<Entry> entries;  // the oldest one first
+    bool isSaved = true;
+    int64_t size = 0;  // of all that lies in the directory, as far as it is known
 };

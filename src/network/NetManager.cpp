@@ -14,15 +14,19 @@ namespace {
 constexpr int32_t channelOfUsers = 1;
 // Together with all that stands in front of it, a file must fit into one message.
 constexpr int64_t longestFile = 16777180;
-// The connection fails when too much waits in it.
+// The connection fails when too much waits in it, and each file takes its time in every tick.
 constexpr size_t mostUnderWay = 32 * 1024 * 1024;
+constexpr size_t mostFilesUnderWay = 100;
 
-// Files come from anybody. What is more stays with the server: neither the memory nor the disk is theirs to fill.
+// Files come from anybody, and the memory is not theirs to fill. What is more stays with the server.
 constexpr size_t mostWaiting = 32 * 1024 * 1024;
-constexpr int64_t fullInbox = 100 * 1024 * 1024;
 
 // For the server to answer whoever leaves. Meanwhile the game stands still.
 constexpr std::chrono::seconds patience(2);
+
+std::string MakeNameEnding(uint32_t number, const std::string& user) {
+    return "T" + std::to_string(number) + "-" + user + "." + std::string(NetManager::WarpExtension);
+}
 
 }  // namespace
 
@@ -55,11 +59,11 @@ std::string UserIdTextFromFileName(std::string_view name) {
     return std::string(name.substr(start + 1, end - start - 1));
 }
 
-std::string NetManager::MakeWarpFileName(const std::string& directory, const std::string& user) {
-    const std::string start = directory + std::to_string(int64_t(std::time(nullptr))) + "T";
+std::string NetManager::MakeWarpFileName(const std::string& directory, const std::string& user, uint32_t number) {
+    const std::string start = directory + std::to_string(int64_t(std::time(nullptr)));
     std::string path;
     do {
-        path = start + std::to_string(++fileCounter) + "-" + user + "." + std::string(WarpExtension);
+        path = start + MakeNameEnding(number != 0 ? std::exchange(number, 0) : uint32_t(++fileCounter), user);
     } while (platform::GetFileInfo(path));
     return path;
 }
@@ -72,55 +76,78 @@ std::string NetManager::MakeOutboxFileName(std::string_view user) {
 // --- What arrives ---
 
 void NetManager::PumpIncoming() {
-    StoreFiles();
-    while (waitingSize < mostWaiting) {
-        auto message = client.TakeMessage();
-        if (!message) break;
-        const auto envelope = Envelope::Read(message->data);
-        const bool isFromSomebody = message->sender.IsValid() || message->sender == ZandorId();
-        if (message->channel != channelOfUsers || !isFromSomebody || !envelope) continue;
-        if (envelope->kind == Envelope::Script)
-            scriptMessages.push_back({FormatUserId(message->sender), message->data.substr(sizeof(Envelope))});
-        if (envelope->kind != Envelope::File) continue;
-        waitingSize += message->data.size();
-        waitingFiles.push_back({warpInDirectory, std::move(*message)});
-        StoreFiles();
+    const Clock::time_point end = Clock::now() + timeForFiles;
+    StoreFiles(end);
+    while (!isLate && TakeMessage()) {
+        StoreFiles(end);
+        if (Clock::now() >= end) break;
     }
+    for (auto& [directory, inbox] : inboxes) inbox.Save();
     if (waitingFiles.empty()) client.ConfirmFiles();
 }
 
-void NetManager::StoreFiles() {
+// False when there is none, or no room for it.
+bool NetManager::TakeMessage() {
+    auto message = waitingSize < mostWaiting ? client.TakeMessage() : std::nullopt;
+    if (!message) return false;
+    const auto envelope = Envelope::Read(message->data);
+    const bool isFromSomebody = message->sender.IsValid() || message->sender == ZandorId();
+    if (message->channel != channelOfUsers || !isFromSomebody || !envelope) return true;
+    if (envelope->kind == Envelope::Script)
+        scriptMessages.push_back({FormatUserId(message->sender), message->data.substr(sizeof(Envelope))});
+    if (envelope->kind != Envelope::File) return true;
+    waitingFiles.push_back({warpInDirectory, std::move(*message)});
+    waitingSize += waitingFiles.back().GetSize();
+    return true;
+}
+
+void NetManager::StoreFiles(Clock::time_point end) {
     if (waitingFiles.empty() || Clock::now() < nextAttempt) return;
     std::set<std::string> fullDirectories;
+    bool isOver = false;
+    isLate = false;
     std::erase_if(waitingFiles, [&](const ArrivedFile& file) {
-        if (fullDirectories.contains(file.directory) || !StoreFile(file)) {
-            fullDirectories.insert(file.directory);
+        if (fullDirectories.contains(file.directory)) return false;
+        if (isOver) {
+            isLate = true;
             return false;
         }
-        waitingSize -= file.message.data.size();
-        return true;
+        const size_t size = file.GetSize();
+        const bool isStored = StoreFile(file);
+        if (isStored)
+            waitingSize -= size;
+        else
+            fullDirectories.insert(file.directory);
+        isOver = Clock::now() >= end;
+        return isStored;
     });
-    isStoringReported = !waitingFiles.empty();
-    if (isStoringReported) nextAttempt = Clock::now() + std::chrono::seconds(1);
+    if (waitingFiles.empty()) isStoringReported = false;
+    if (!fullDirectories.empty() && !isLate) nextAttempt = Clock::now() + std::chrono::seconds(1);
 }
 
 bool NetManager::StoreFile(const ArrivedFile& file) {
     if (file.directory.empty()) return false;
     const std::string_view content = std::string_view(file.message.data).substr(sizeof(Envelope));
-    ArrivedFiles arrived(file.directory);
-    if (arrived.HasCreature(content)) return true;
-    const std::string path = MakeWarpFileName(file.directory, FormatUserId(file.message.sender));
+    const std::string user = FormatUserId(file.message.sender);
+    const uint32_t number = file.message.number;
+    ArrivedFiles& inbox = GetInbox(file.directory);
+    if (inbox.Has(content, number != 0 ? MakeNameEnding(number, user) : std::string())) return true;
+    const std::string path = MakeWarpFileName(file.directory, user, number);
     std::string trouble;
-    if (arrived.GetSize() + int64_t(content.size()) > fullInbox)
+    if (!inbox.HasRoomFor(content.size()))
         trouble = "[VOREL] NetManager: No more files are taken until there is room again in " + file.directory;
-    else if (!arrived.Add(path, content))
+    else if (!inbox.Add(path, content))
         trouble = "[VOREL] NetManager: Writing " + path + " failed!";
     if (!trouble.empty() && !std::exchange(isStoringReported, true)) LogNetworkTrouble(trouble);
     return trouble.empty();
 }
 
+ArrivedFiles& NetManager::GetInbox(const std::string& directory) {
+    return inboxes.try_emplace(directory, directory).first->second;
+}
+
 std::vector<NetManager::ScriptMessage> NetManager::TakeScriptMessages() {
-    return std::exchange(scriptMessages, {});
+    return isLate ? std::vector<ScriptMessage>() : std::exchange(scriptMessages, {});
 }
 
 // --- What leaves ---
@@ -143,7 +170,7 @@ void NetManager::SendOutbox() {
     for (const platform::DirectoryEntry& file : *files) {
         const std::string path = warpOutDirectory + file.name;
         if (file.isDirectory || filesUnderWay.contains(path)) continue;
-        if (GetSizeUnderWay() > mostUnderWay) return;
+        if (filesUnderWay.size() >= mostFilesUnderWay || GetSizeUnderWay() > mostUnderWay) return;
         SendFile(path);
     }
 }
@@ -193,6 +220,7 @@ void NetManager::Disconnect() {
     filesUnderWay.clear();
     reportedFiles.clear();
     // What came last, too, is for this user. The server still has what finds no room.
-    PumpIncoming();
+    while (TakeMessage()) continue;
     while (client.TakeMessage()) continue;
+    PumpIncoming();
 }

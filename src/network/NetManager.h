@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "network/ArrivedFiles.h"
 #include "network/client/CZandorClient.h"
 
 // Users as scripts and file names know them: "12345+2". Empty for nobody.
@@ -28,8 +29,10 @@ class NetManager {
     static constexpr std::string_view WarpExtension = "warp";
     static constexpr int32_t DefaultPort = 49152;
 
-    // Sorts what the client has received.
+    // Sorts what the client has received. What takes longer than there is time for waits for the next call.
     void PumpIncoming();
+    // What is known of the files that have arrived there.
+    ArrivedFiles& GetInbox(const std::string& directory);
     // Sends the files that lie in the directory for that.
     void SendOutbox();
     // Waits a moment for the answers about files that have just been sent.
@@ -45,8 +48,11 @@ class NetManager {
         std::string sender;
         std::string body;
     };
+    // None as long as files that came before them are still to be written.
     std::vector<ScriptMessage> TakeScriptMessages();
 
+    // The game stands still meanwhile.
+    std::chrono::milliseconds timeForFiles{20};
     CZandorClient client;
     ZandorLogin login{"localhost", DefaultPort, {}, {}};  // for the next connection
     // They end with a separator; empty until there is a user.
@@ -54,8 +60,10 @@ class NetManager {
     std::string warpInDirectory;
 
   private:
-    std::string MakeWarpFileName(const std::string& directory, const std::string& user);
+    std::string MakeWarpFileName(const std::string& directory, const std::string& user, uint32_t number = 0);
     struct ArrivedFile {
+        size_t GetSize() const { return sizeof *this + directory.capacity() + message.data.capacity(); }
+
         std::string directory;
         ZandorUserMessage message;
     };
@@ -65,7 +73,8 @@ class NetManager {
     };
     using Clock = std::chrono::steady_clock;
 
-    void StoreFiles();
+    bool TakeMessage();
+    void StoreFiles(Clock::time_point end);
     bool StoreFile(const ArrivedFile& file);
     void SendFile(const std::string& path);
     void DeleteDeliveredFiles();
@@ -75,9 +84,11 @@ class NetManager {
 
     int32_t fileCounter = 0;
     std::vector<ScriptMessage> scriptMessages;
-    // For which there was no room. They may be for a user who has left since then.
+    std::map<std::string, ArrivedFiles> inboxes;  // by directory
+    // For which there was no room or no time. They may be for a user who has left since then.
     std::vector<ArrivedFile> waitingFiles;
     size_t waitingSize = 0;  // in bytes
+    bool isLate = false;     // no time
     Clock::time_point nextAttempt;
     bool isStoringReported = false;
     // Of the present connection.

@@ -73,4 +73,6 @@ void NetworkImplementation::SetWarpDirectories(const std::string& out, const std
     manager.PumpIncoming();
     manager.warpInDirectory = in;
     platform::DeleteUnfinishedFiles(in);
+    // Before the game can take away what came last.
+    manager.GetInbox(in);
 }

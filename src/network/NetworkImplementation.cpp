@@ -22,6 +22,9 @@ void NetworkImplementation::Init(ZELKDescription& description) {
 
 void NetworkImplementation::Shutdown() {
     manager.Disconnect();
+    // No tick follows that would store the rest.
+    manager.timeForFiles = std::chrono::seconds(2);
+    manager.PumpIncoming();
 }
 
 void NetworkImplementation::WorldLoaded() {

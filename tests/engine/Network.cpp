@@ -139,6 +139,42 @@ TEST(Network, MeetsOnTheServerThatThePlayerOfAnInstalledGameHasChosen) {
     EXPECT_TRUE(WaitUntil([&] { return game.Run("outv net: line") == "1"; })) << game.GetOutput();
 }
 
+// Though all are equal, and whenever the game is killed.
+TEST(Network, BringsEachOfManyFilesOnce) {
+    constexpr size_t fileCount = 200;
+    const SmallServer server;
+    TestFolder folder;
+    NetManager bob;
+    bob.warpOutDirectory = folder / "out/";
+    for (size_t i = 0; i < fileCount; ++i) folder.Write("out/1T" + std::to_string(i) + "-2+0.warp", "PRAY");
+    ASSERT_EQ(LogIn(bob, server, "Bob"), CZandorClient::State::Online);
+    EXPECT_TRUE(WaitUntil([&] {
+        bob.SendOutbox();
+        return platform::ListDirectory(bob.warpOutDirectory, "*")->empty();
+    }));
+
+    RunningGame game;
+    game.Write("server.cfg", "\"Override Server\" 127.0.0.1\n\"Override Port\" " + std::to_string(server.port) + "\n");
+    game.Write("Bootstrap/000 Switcher/start.zlk",
+               "new: simp 3 2 3 \"dot\" 1 0 0 tick 1\n"
+               "scrp 3 2 3 9\ndoif net: line eq 0 net: pass \"Alice\" \"secret\" net: line 1 endi\nendm\n");
+    const auto countFiles = [&] {
+        const auto files = platform::ListDirectory(game.GetDirectory() + "/alice/Warp In", "*.warp");
+        return files ? files->size() : 0;
+    };
+    for (const size_t share : {fileCount / 3, fileCount * 2 / 3}) {
+        game.Start();
+        EXPECT_TRUE(WaitUntil([&] { return countFiles() >= share; })) << game.GetOutput();
+        game.SendSignal(SIGKILL);
+        EXPECT_EQ(game.WaitForEnd(), -1);
+    }
+    game.Start();
+    EXPECT_TRUE(WaitUntil([&] { return countFiles() >= fileCount; })) << game.GetOutput();
+    game.SendSignal(SIGTERM);
+    EXPECT_EQ(game.WaitForEnd(), 0);
+    EXPECT_EQ(countFiles(), fileCount);
+}
+
 // One of them is the program, the other one the test.
 TEST(Network, BringsPlayersTogether) {
     const SmallServer server;

@@ -61,18 +61,21 @@ bool TestServer::HasMessage() const {
     return poll(&input, 1, 300) == 1;
 }
 
-void TestServer::WriteMessage(uint32_t type, const std::string& data, uint32_t transaction,
-                              const std::string& body) const {
+void TestServer::WriteMessage(uint32_t type, const std::string& data, uint32_t transaction, const std::string& body,
+                              uint32_t reserved) const {
     VorelMessageHeader header = MakeHeader(type, Connection);
     header.transactionId = transaction;
     header.dataLength = uint32_t(data.size());
+    header.reserved = reserved;
     Write(header.Write() + body + data);
 }
 
-void TestServer::WriteUserMessage(const ZandorId& sender, const std::string& data, int32_t channel) const {
+void TestServer::WriteUserMessage(const ZandorId& sender, const std::string& data, int32_t channel,
+                                  uint32_t number) const {
     const auto size = uint32_t(data.size());
     WriteMessage(MessageType::User,
-                 Pack(size + 24, sender.part, int16_t(0), sender.number, size, uint32_t(0), channel) + data);
+                 Pack(size + 24, sender.part, int16_t(0), sender.number, size, uint32_t(0), channel) + data, 0, "",
+                 number);
 }
 
 void TestServer::WritePresence(const ZandorId& user, bool isOnline, const std::string& nickname) const {

@@ -45,10 +45,11 @@ class TestServer {
     Message ReadMessage(size_t bodySize = 0) const;
     // Waits for it, but not for long.
     bool HasMessage() const;
-    void WriteMessage(uint32_t type, const std::string& data, uint32_t transaction = 0,
-                      const std::string& body = "") const;
+    void WriteMessage(uint32_t type, const std::string& data, uint32_t transaction = 0, const std::string& body = "",
+                      uint32_t reserved = 0) const;
     // As another user sends it.
-    void WriteUserMessage(const ZandorId& sender, const std::string& data, int32_t channel = 1) const;
+    void WriteUserMessage(const ZandorId& sender, const std::string& data, int32_t channel = 1,
+                          uint32_t number = 0) const;
     void WritePresence(const ZandorId& user, bool isOnline, const std::string& nickname) const;
     void Close() { connection.Close(); }
 

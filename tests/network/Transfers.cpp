@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <memory>
 #include <thread>
 
 #include "common/FlightRecorder.h"
@@ -26,6 +27,14 @@ class Transfers : public testing::Test {
         folder.Write("in/readme.txt", "");
         manager.warpOutDirectory = folder / "out/";
         manager.warpInDirectory = folder / "in/";
+    }
+    // As after a kill: all that the manager knew is gone.
+    void Restart() {
+        const std::string in = manager.warpInDirectory, out = manager.warpOutDirectory;
+        std::destroy_at(&manager);
+        std::construct_at(&manager);
+        manager.warpInDirectory = in;
+        manager.warpOutDirectory = out;
     }
     void Connect() {
         manager.client.Connect(server.GetLogin());
@@ -189,9 +198,72 @@ TEST_F(Transfers, TakeEachCreatureOnce) {
 
     // The program was killed between the file and the list.
     PrayManager::AppendChunk("bob.WARP.creature", "CREA", folder / "in/1T9-6+0.warp", "Bob");
+    Restart();
+    Connect();
     server.WriteUserMessage({6, 0}, fileEnvelope + folder.Read("in/1T9-6+0.warp"));
     WaitForAnswerToProbe();
     EXPECT_EQ(List("in").size(), 3u);
+}
+
+// The game goes on between them, the server learns of each one, and no message comes before the file that it is about.
+TEST_F(Transfers, TakeInEachTickOnlyWhatThereIsTimeFor) {
+    manager.timeForFiles = {};
+    Connect();
+    const auto write = [&](const std::string& name) {
+        server.WriteUserMessage({6, 0}, fileEnvelope + name);
+        server.WriteMessage(MessageType::KeepAliveProbe, "", 0, std::string(12, 0));
+        server.WriteUserMessage({6, 0}, scriptEnvelope + name);
+    };
+    // The client has read everything when it has the answer to the question behind it.
+    const auto synchronise = [&] {
+        const auto answer = manager.client.Ask({.type = MessageType::AskOnline});
+        server.WriteMessage(MessageType::AskOnline, "", server.ReadMessage().header.transactionId);
+        EXPECT_TRUE(answer->Wait(60'000));
+    };
+    constexpr size_t fileCount = 7;
+    for (size_t i = 0; i < fileCount; ++i) write(std::to_string(i));
+    synchronise();
+    for (size_t count : {1u, 2u}) {
+        manager.PumpIncoming();
+        EXPECT_EQ(List("in").size(), count);
+        EXPECT_EQ(server.ReadMessage(4).header.type, MessageType::KeepAliveReply);
+        EXPECT_THAT(manager.TakeScriptMessages(), IsEmpty());
+        manager.PumpIncoming();
+        EXPECT_EQ(List("in").size(), count);
+        EXPECT_EQ(manager.TakeScriptMessages().size(), 1u);
+    }
+
+    // Going offline does not take longer either, and what has come by then is still for this user.
+    manager.Disconnect();
+    manager.warpInDirectory = folder / "out/";
+    while (List("in").size() < fileCount) {
+        const size_t count = List("in").size();
+        EXPECT_THAT(manager.TakeScriptMessages(), IsEmpty());
+        manager.PumpIncoming();
+        ASSERT_EQ(List("in").size(), count + 1);
+    }
+    EXPECT_EQ(manager.TakeScriptMessages().size(), fileCount - 2);
+}
+
+// Those that are equal, too. The server sends a file again when the game was killed before the answer.
+TEST_F(Transfers, TakeEachFileOnceThatTheServerNumbers) {
+    Connect();
+    const auto write = [&](std::initializer_list<uint32_t> numbers) {
+        for (const uint32_t number : numbers) server.WriteUserMessage({6, 0}, fileEnvelope + "letter", 1, number);
+        WaitForAnswerToProbe();
+    };
+    write({7, 8});
+    EXPECT_EQ(List("in").size(), 2u);
+    // The game has taken one, and is killed after it has stored the next one.
+    platform::DeleteFile(folder / "in/" + List("in")[0]);
+    folder.Write("in/1T9-6+0.warp", "letter");
+    Restart();
+    manager.GetInbox(manager.warpInDirectory);
+    platform::DeleteFile(folder / "in/1T9-6+0.warp");
+    Restart();
+    Connect();
+    write({7, 8, 9, 10});
+    EXPECT_EQ(List("in").size(), 2u);
 }
 
 // Strangers cannot fill the disk.

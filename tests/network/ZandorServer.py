@@ -44,6 +44,9 @@ class Records:
             CREATE TABLE IF NOT EXISTS files (number INTEGER PRIMARY KEY AUTOINCREMENT, recipient INTEGER,
                                               sender INTEGER, content BLOB);
             CREATE INDEX IF NOT EXISTS files_by_recipient ON files (recipient, number);
+            -- The numbers of new records begin anywhere: no game must take their files for those of others.
+            INSERT INTO sqlite_sequence SELECT 'files', abs(random() % 1000000000)
+                WHERE NOT EXISTS (SELECT * FROM sqlite_sequence WHERE name = 'files');
             """
         )
 
@@ -161,13 +164,14 @@ class Connection:
 
     async def deliver_files(self):
         """A file may hold a creature that exists nowhere else. It stays in the records until the game has answered the
-        probe that follows it: a game does so when it has the file."""
+        probe that follows it: a game does so when it has the file. Should one of them end before that, the file goes out
+        again, and the game knows it by its number."""
         last = 0
         while True:
             self.new_file.clear()
             while file := self.server.records.get_next_file(self.number, last):
                 last, sender, content = file
-                self.send(9, content, user=sender)
+                self.send(9, content, user=sender, reserved=last)
                 self.send_probe(last)
                 await self.writer.drain()
             await self.new_file.wait()

@@ -10,7 +10,6 @@ constexpr size_t fullInbox = 64 * 1024 * 1024;
 // A server may name as many users as it likes, and call them anything.
 constexpr size_t mostNicknames = 10'000;
 constexpr size_t longestNickname = 1000;
-constexpr size_t mostHeldProbes = 10'000;
 
 // What it takes in memory: a long one may say that it holds little.
 size_t GetSize(const ZandorUserMessage& message) {
@@ -148,10 +147,10 @@ std::optional<ZandorUserMessage> CZandorClient::TakeMessage() {
 
 void CZandorClient::ConfirmFiles() {
     const std::lock_guard lock(guard);
-    if (!inbox.empty()) return;
-    areFilesSafe = true;
-    for (const VorelMessageHeader& probe : std::exchange(heldProbes, {}))
-        if (connection) connection->GetSocket().Send(MakeKeepAliveReply(connectionId, probe));
+    if (inbox.empty()) areFilesSafe = true;
+    for (; !heldProbes.empty() && heldProbes.front().place <= inboxCount - inbox.size(); heldProbes.pop_front())
+        if (connection) connection->GetSocket().Send(MakeKeepAliveReply(connectionId, heldProbes.front().header));
+    roomInInbox.notify_one();
 }
 
 // --- Other users ---
@@ -261,13 +260,13 @@ bool CZandorClient::ReceiveUserMessage(const VorelMessageHeader& header, VorelSo
     if (!socket.ReadExact(data.data(), data.size())) return false;
     auto message = ReadUserMessage(std::move(data));
     if (!message) return true;
+    message->number = header.reserved;
     const auto envelope = Envelope::Read(message->data);
     std::unique_lock lock(guard);
-    // A disk that is full leaves messages here. Further ones stay with the server meanwhile: they come from anybody,
-    // and must not fill the memory.
-    roomInInbox.wait(lock, [this] { return inboxSize < fullInbox || state != State::Online; });
+    WaitForRoom(lock);
     inbox.push_back(std::move(*message));
     inboxSize += GetSize(inbox.back());
+    ++inboxCount;
     if (envelope && envelope->kind == Envelope::File) areFilesSafe = false;
     return true;
 }
@@ -287,12 +286,19 @@ bool CZandorClient::ReceivePresence(const VorelMessageHeader& header, VorelSocke
 bool CZandorClient::ReceiveProbe(const VorelMessageHeader& header, VorelSocket& socket) {
     constexpr size_t bodySize = 12;
     if (!socket.Skip(bodySize + header.dataLength)) return false;
-    const std::lock_guard lock(guard);
+    std::unique_lock lock(guard);
     if (areFilesSafe) return socket.Send(MakeKeepAliveReply(connectionId, header));
-    // Whoever is not answered sends his files once more.
-    if (heldProbes.size() == mostHeldProbes) heldProbes.pop_front();
-    heldProbes.push_back(header);
+    WaitForRoom(lock);
+    heldProbes.push_back({inboxCount, header});
     return true;
+}
+
+// A disk that is full leaves messages here. Further ones stay with the server meanwhile: they come from anybody, and
+// must not fill the memory.
+void CZandorClient::WaitForRoom(std::unique_lock<std::mutex>& lock) {
+    roomInInbox.wait(lock, [this] {
+        return inboxSize + heldProbes.size() * sizeof(HeldProbe) < fullInbox || state != State::Online;
+    });
 }
 
 void CZandorClient::HandleDisconnected() {

@@ -64,8 +64,8 @@ class CZandorClient : private VorelLowLevelClientHandlers {
     bool SendMessage(const ZandorId& recipient, std::string_view data);
     // The oldest one.
     std::optional<ZandorUserMessage> TakeMessage();
-    // All files that were taken are on the disk. The server keeps them until it learns that: as long as one is missing,
-    // its probes are not answered.
+    // All files that were taken are on the disk. The server keeps them until it learns that: a probe is not answered as
+    // long as one that came before it is missing.
     void ConfirmFiles();
 
     // --- Other users ---
@@ -110,6 +110,7 @@ class CZandorClient : private VorelLowLevelClientHandlers {
     bool ReceiveUserMessage(const VorelMessageHeader& header, VorelSocket& socket);
     bool ReceivePresence(const VorelMessageHeader& header, VorelSocket& socket);
     bool ReceiveProbe(const VorelMessageHeader& header, VorelSocket& socket);
+    void WaitForRoom(std::unique_lock<std::mutex>& lock);
 
     NetThread connectThread;
     std::atomic<bool> stopping = false;  // the connecting thread gives up
@@ -124,10 +125,15 @@ class CZandorClient : private VorelLowLevelClientHandlers {
     std::unique_ptr<VorelLowLevelClient> connection;
 
     std::deque<ZandorUserMessage> inbox;
-    size_t inboxSize = 0;  // in bytes
+    size_t inboxSize = 0;     // in bytes
+    uint64_t inboxCount = 0;  // of all messages that have ever been there
     std::condition_variable roomInInbox;
     bool areFilesSafe = true;  // those that have come with this connection
-    std::deque<VorelMessageHeader> heldProbes;
+    struct HeldProbe {
+        uint64_t place;  // so many messages came before it
+        VorelMessageHeader header;
+    };
+    std::deque<HeldProbe> heldProbes;
     std::set<ZandorId> pendingWatches;  // to be watched as soon as the client is online
     std::set<ZandorId> watched;
     std::map<ZandorId, bool> presence;  // of the watched, as last reported

@@ -8,6 +8,11 @@ bool VorelTransactionPoll::Wait(int milliseconds) const {
     return completed.wait_for(lock, std::chrono::milliseconds(milliseconds), [this] { return done; });
 }
 
+bool VorelTransactionPoll::IsDone() const {
+    const std::lock_guard lock(guard);
+    return done;
+}
+
 std::string VorelTransactionPoll::GetResponse() const {
     const std::lock_guard lock(guard);
     return response;

@@ -14,7 +14,7 @@ class VorelTransactionPoll {
   public:
     // True as soon as the question is over, whether it was answered or has failed.
     bool Wait(int milliseconds) const;
-    bool IsDone() const { return Wait(0); }
+    bool IsDone() const;
     // The whole message; empty when the question has failed.
     std::string GetResponse() const;
 

@@ -82,6 +82,8 @@ struct LoginReply {
 struct ZandorUserMessage {
     int32_t channel = 0;
     ZandorId sender;
+    // Of a file that the server keeps until it has arrived: it comes again under the same number. 0 when there is none.
+    uint32_t number = 0;
     std::string data;
 };
 
