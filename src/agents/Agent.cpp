@@ -129,6 +129,8 @@ void Agent::NextVariableName(ZELKVar& name) const {
     const bool isStart = name.IsString() && name.GetString().empty();
     auto next = isStart ? namedVariables.begin() : namedVariables.find(name);
     if (!isStart && next != namedVariables.end()) ++next;
+    // Agents serve as names, too. One that has died is found no more.
+    while (next != namedVariables.end() && namedVariables.find(ZELKVar(next->first)) != next) ++next;
     if (next == namedVariables.end())
         name.SetString("");
     else

@@ -37,8 +37,15 @@ TEST_F(AgentWords, ReachVariablesByAnyName) {
         WriteValueText(names, machine.localVariables[0]);
         names << ' ';
     };
-    Run("sets va00 \"\" reps 4 namn va00 testevent 0 repe");
-    EXPECT_EQ(names.str(), "1 1 size  ");
+    const std::string walk = "sets va00 \"\" reps 5 namn va00 testevent 0 repe";
+    Run(walk);
+    EXPECT_EQ(names.str(), "1 1 size  1 ");
+    // An agent that has died is no name any more.
+    Run("setv name _p1_ 6 setm va00 {5} setv name va00 7");
+    GetAgentManager().KillAgent(other.GetSelfHandle());
+    names.str("");
+    Run(walk);
+    EXPECT_EQ(names.str(), "1 1 size {5}  ");
     EXPECT_THAT(Run("deln \"size\" deln 8 testnote name \"size\""), ElementsAre(0));
 }
 
