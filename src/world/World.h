@@ -96,6 +96,9 @@ class World {
     // The delay counts ticks of the world.
     void WriteMessage(const AgentHandle& from, const AgentHandle& to, int32_t messageNumber,
                       const ZELKVar& param1 = ZELKVar(), const ZELKVar& param2 = ZELKVar(), int32_t delay = 0);
+    // The same for scripts. A run error when too many wait.
+    void WriteMessageOfScript(const AgentHandle& from, const AgentHandle& to, int32_t messageNumber,
+                              const ZELKVar& param1 = ZELKVar(), const ZELKVar& param2 = ZELKVar(), int32_t delay = 0);
     // Those that are due, once a tick.
     void DeliverMessages();
     // Drops all messages from and to an agent that leaves the world: nobody will ever see them again.
@@ -218,6 +221,7 @@ class World {
     static void MarkAgents(const Message& message);
     bool IsForgotten(const Message& message) const;
     void RemoveForgottenMessages();
+    void RemoveFlood();
     static void Deliver(const Message& message, Agent& agent);
 
     void UpdateMidiTrack();

@@ -1,10 +1,12 @@
 #include <optional>
+#include <unordered_map>
 #include <utility>
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentProfiler.h"
 #include "agents/ScriptEvents.h"
 #include "common/ErrorReport.h"
+#include "script/machine/RunErrors.h"
 #include "world/World.h"
 
 // --- Sending ---
@@ -23,6 +25,29 @@ void World::WriteMessage(const AgentHandle& from, const AgentHandle& to, int32_t
         message.dueTick = uint32_t(dueTick);
         timedMessages.emplace(dueTick, std::move(message));
     }
+}
+
+// Agents that each pass on to several what they hear would fill the memory within some ticks.
+void World::WriteMessageOfScript(const AgentHandle& from, const AgentHandle& to, int32_t messageNumber,
+                                 const ZELKVar& param1, const ZELKVar& param2, int32_t delay) {
+    constexpr size_t mostWaiting = 1'000'000;
+    if (immediateMessages.size() + timedMessages.size() >= mostWaiting) {
+        RemoveFlood();
+        throw ZELKMachineRunError(
+            "Too many messages are waiting, and are forgotten: agents pass on to many others what each of them hears");
+    }
+    WriteMessage(from, to, messageNumber, param1, param2, delay);
+}
+
+// Else the next script would fail in the same way. Who waits for a few messages only still gets them.
+void World::RemoveFlood() {
+    constexpr int32_t mostForOne = 10;
+    std::unordered_map<const Agent*, int32_t> counts;
+    for (const Message& message : immediateMessages) ++counts[message.to.Get()];
+    for (const auto& [dueTick, message] : timedMessages) ++counts[message.to.Get()];
+    const auto isFlood = [&](const Message& message) { return counts[message.to.Get()] > mostForOne; };
+    std::erase_if(immediateMessages, isFlood);
+    std::erase_if(timedMessages, [&](const auto& timed) { return isFlood(timed.second); });
 }
 
 // Only agents with messages have to be looked for in the queues when they go.

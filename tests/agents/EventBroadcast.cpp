@@ -4,6 +4,7 @@
 #include "tests/world/WorldTest.h"
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
@@ -72,6 +73,24 @@ TEST_F(EventBroadcast, ComesWithTheNextTickWhenQueued) {
     EXPECT_THAT(notes, ElementsAre(5, 7));
     manager.DeliverQueuedBroadcasts();
     EXPECT_THAT(notes, ElementsAre(5, 7, 8, 9));
+}
+
+TEST_F(EventBroadcast, EndsWhenSeveralAgentsSetItOffAgainEachTime) {
+    InstallScript({2, 0, 0, loaded}, "testevent 1");
+    for (int32_t i = 0; i < 5; ++i) AddAgent({2, 1, 1});
+    event = [&](ZELKMachine&) { manager.QueueBroadcast(loaded, {}, {}, {}); };
+    testing::internal::CaptureStderr();
+    manager.QueueBroadcast(loaded, {}, {}, {});
+    for (int32_t tick = 0; tick < 20; ++tick) manager.DeliverQueuedBroadcasts();
+    const std::string reports = testing::internal::GetCapturedStderr();
+    EXPECT_THAT(reports, HasSubstr("Too many events are waiting, and are forgotten: scripts for event 128 "));
+    EXPECT_EQ(reports.find("Too many"), reports.rfind("Too many"));
+    // From now on as before.
+    notes.clear();
+    event = [](ZELKMachine&) {};
+    manager.QueueBroadcast(loaded, {}, {}, {});
+    manager.DeliverQueuedBroadcasts();
+    EXPECT_EQ(notes.size(), 5u);
 }
 
 TEST_F(EventBroadcast, NeedsNoWorld) {

@@ -6,6 +6,8 @@
 #include "tests/agents/AgentTest.h"
 
 using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
 
 namespace {
 
@@ -59,6 +61,29 @@ TEST_F(AgentWords, SendMessages) {
     EXPECT_THAT(TakeNotes(), ElementsAre(5, 6));
     EXPECT_THAT(Run("mesg wrt+ _p1_ 1001 5 6 -1 testnote 1"), ElementsAre());
     EXPECT_TRUE(agent.halted);
+}
+
+// Nobody but the script that goes too far loses anything else.
+TEST_F(AgentWords, CannotFloodTheWorldWithMessages) {
+    std::vector<AgentHandle> crowd = {handle};
+    while (crowd.size() < 5) crowd.push_back(AddAgent({2, 3, 4}).GetSelfHandle());
+    Install(1001, "testnote _p1_", {2, 3, 5});
+    for (const std::string message : {"mesg writ targ 1002", "mesg wrt+ targ 1002 0 0 1"}) {
+        Install(1002, "inst enum 2 3 4 " + message + " next");
+        theWorld->WriteMessage({}, other.GetSelfHandle(), 1001, ZELKVar(7), {}, 100);
+        for (const AgentHandle& each : crowd) theWorld->WriteMessage({}, each, 1002);
+        testing::internal::CaptureStderr();
+        for (int32_t tick = 0; tick < 100; ++tick) {
+            theWorld->DeliverMessages();
+            ++theWorld->worldTick;
+        }
+        EXPECT_THAT(TakeNotes(), IsEmpty());
+        theWorld->DeliverMessages();
+        EXPECT_THAT(TakeNotes(), ElementsAre(7));
+        const std::string reports = testing::internal::GetCapturedStderr();
+        EXPECT_THAT(reports, HasSubstr("Too many messages are waiting"));
+        EXPECT_EQ(reports.find("Too many"), reports.rfind("Too many"));
+    }
 }
 
 TEST_F(AgentWords, EndAgents) {

@@ -133,7 +133,10 @@ class AgentManager {
     void QueueBroadcast(int32_t event, const ZELKVar& from, const ZELKVar& first, const ZELKVar& second);
     void DeliverQueuedBroadcasts();
     // With a world goes what was to be told there.
-    void ForgetQueuedBroadcasts() { queuedBroadcasts.clear(); }
+    void ForgetQueuedBroadcasts() {
+        queuedBroadcasts.clear();
+        refusesBroadcasts = false;
+    }
 
     // --- Files that were replaced while the world runs ---
 
@@ -207,6 +210,7 @@ class AgentManager {
     int32_t walkCount = 0;
     std::vector<uint64_t> removals;  // serials of those killed since the last flush
     std::deque<Broadcast> queuedBroadcasts;
+    bool refusesBroadcasts = false;  // for the rest of the tick
     std::unordered_set<uint32_t> threats;
     std::unordered_set<uint32_t> creatureMakers;  // whose scripts may be waiting for one to grow
 };

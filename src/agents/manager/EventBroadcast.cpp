@@ -3,6 +3,7 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "agents/ScriptEvents.h"
+#include "common/ErrorReport.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "world/World.h"
 
@@ -30,11 +31,22 @@ void AgentManager::BroadcastEvent(int32_t event, const ZELKVar& from, const ZELK
 }
 
 void AgentManager::QueueBroadcast(int32_t event, const ZELKVar& from, const ZELKVar& first, const ZELKVar& second) {
-    queuedBroadcasts.push_back({event, from, first, second});
+    // Several agents that each answer an event by setting it off again would fill the memory within some ticks.
+    constexpr size_t mostQueued = 100'000;
+    if (queuedBroadcasts.size() >= mostQueued) {
+        ForgetQueuedBroadcasts();
+        refusesBroadcasts = true;
+        ShowFormattedError("Too many events are waiting, and are forgotten: scripts for event %d set it off again\n",
+                           "AgentManager::QueueBroadcast", event);
+    }
+    if (!refusesBroadcasts) queuedBroadcasts.push_back({event, from, first, second});
 }
 
 void AgentManager::DeliverQueuedBroadcasts() {
     const std::deque<Broadcast> due = std::exchange(queuedBroadcasts, {});
-    for (const Broadcast& broadcast : due)
+    refusesBroadcasts = false;
+    for (const Broadcast& broadcast : due) {
+        if (refusesBroadcasts) return;
         BroadcastEvent(broadcast.event, broadcast.from, broadcast.first, broadcast.second);
+    }
 }

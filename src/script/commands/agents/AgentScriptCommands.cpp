@@ -17,7 +17,7 @@ void Command_CALL(ZELKMachine& machine) {
 void Command_MESG_WRIT(ZELKMachine& machine) {
     const auto receiver = FetchLiveAgent(machine);
     const int32_t number = machine.FetchInteger();
-    GetWorld().WriteMessage(machine.ownr, receiver.GetHandle(), number);
+    GetWorld().WriteMessageOfScript(machine.ownr, receiver.GetHandle(), number);
 }
 void Command_MESG_WRTX(ZELKMachine& machine) {
     const auto receiver = FetchLiveAgent(machine);
@@ -26,7 +26,7 @@ void Command_MESG_WRTX(ZELKMachine& machine) {
     const ZELKVar second = machine.FetchValue();
     const int32_t delay = machine.FetchInteger();
     if (delay < 0) ThrowRunError(RunError::OutOfRange);
-    GetWorld().WriteMessage(machine.ownr, receiver.GetHandle(), number, first, second, delay);
+    GetWorld().WriteMessageOfScript(machine.ownr, receiver.GetHandle(), number, first, second, delay);
 }
 
 void Command_TICK(ZELKMachine& machine) {

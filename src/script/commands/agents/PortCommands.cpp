@@ -80,7 +80,7 @@ void Command_PRT_SEND(ZELKMachine& machine) {
     const ZELKVar data = machine.FetchValue();
     for (InputPort* const input : CheckPort(target->ports.GetOutput(number)).inputs) {
         input->signalGlow = InputPort::BrightGlow;
-        GetWorld().WriteMessage(target.GetHandle(), input->owner, input->messageNumber, data);
+        GetWorld().WriteMessageOfScript(target.GetHandle(), input->owner, input->messageNumber, data);
     }
 }
 

@@ -70,8 +70,8 @@ Journey FetchJourney(ZELKMachine& machine) {
 
 // It boards when it gets the messages.
 void CallAboard(const AgentHandle& vehicle, const AgentHandle& passenger) {
-    GetWorld().WriteMessage(vehicle, passenger, MessageNumber::StopHoldHands);
-    GetWorld().WriteMessage(vehicle, passenger, MessageNumber::Pickup);
+    GetWorld().WriteMessageOfScript(vehicle, passenger, MessageNumber::StopHoldHands);
+    GetWorld().WriteMessageOfScript(vehicle, passenger, MessageNumber::Pickup);
 }
 void Command_SPAS(ZELKMachine& machine) {
     const auto [vehicle, passenger] = FetchJourney(machine);
