@@ -69,6 +69,21 @@ TEST_F(NavigableEmission, OnlyTheClassicWayAddsUpAlongSeveralPaths) {
     EXPECT_EQ(GetSum(2), 2.5f);
 }
 
+// There are more classic ways through them than anybody can wait for.
+TEST_F(NavigableEmission, EndsWhereNeighboursAreLinkedInACircle) {
+    AddChain(3, 300);
+    for (const auto& [a, b] : {std::pair(0, 1), {1, 2}, {2, 0}}) ASSERT_TRUE(map.SetLinkStrength(a, b, 50));
+    for (const bool compare : {false, true}) {
+        Map::GetEmissionSettings() = {.classic = true, .compare = compare};
+        map.EmitNavigableProperty(0, smell, 1);
+        EXPECT_EQ(GetSum(0), 10);
+        EXPECT_EQ(GetSum(1), 5);
+        EXPECT_EQ(GetSum(2), 2.5f);
+        map.EmitNavigableProperty(0, smell, -1);
+        for (const int32_t id : map.GetRoomIds()) EXPECT_EQ(GetSum(id), 0) << id;
+    }
+}
+
 TEST_F(NavigableEmission, GoesRoundAWrappingMetaRoomOnce) {
     AddChain(5, 500);
     ASSERT_TRUE(map.SetMetaRoomWrap(0, true));

@@ -151,6 +151,7 @@ class Room : public PersistentObject {
 
     uint64_t emissionMark = 0;  // the last emission that reached this room
     float floodAmount = 0;      // what it passes on while an emission floods the map
+    float valueBefore = 0;      // of the property of an emission that may have to be taken back
     std::array<RoomProperty, PropertyCount> properties;
 
   private:

@@ -50,6 +50,9 @@ class Emission {
 
     void Flood(Room& start, float amount, std::vector<Room*>& level, std::vector<Room*>& nextLevel);
     void SpreadClassic(Room& start, float amount, int32_t depth, const Link* arrival);
+    // Neighbours that are linked as well may have more ways between them than anybody can wait for.
+    bool IsExhausted() const { return roomsLeft <= 0; }
+    void TakeBack() const;  // what it has added by then
     void SpreadVisited(Room& start, float amount, int32_t depth, const Link* arrival);
 
   private:
@@ -58,6 +61,7 @@ class Emission {
         return amount * Diffusion(from) * Diffusion(to) * float(strength) * 0.01f;
     }
     void Add(Room& room, float amount) const { room.properties[property].value += amount; }
+    void AddClassic(Room& room, float amount);
     bool IsMarked(const Room& room) const { return room.emissionMark == mark; }
     // The next room along the floor; null at a closed door or where the floor ends.
     static const Door* FindWayOn(const Room& room, RoomSide side) {
@@ -73,6 +77,7 @@ class Emission {
     const Map& map;
     const int32_t property;
     const uint64_t mark;
+    int32_t roomsLeft = 10'000'000;  // for the classic way; no map that is fit for it needs as many
 };
 
 }  // namespace
@@ -102,9 +107,26 @@ void Emission::Flood(Room& start, float amount, std::vector<Room*>& level, std::
     }
 }
 
-// Through the links and along the floor to both sides, with no memory of the rooms that were reached.
+void Emission::AddClassic(Room& room, float amount) {
+    if (!IsMarked(room)) {
+        room.emissionMark = mark;
+        room.valueBefore = room.properties[property].value;
+    }
+    Add(room, amount);
+    --roomsLeft;
+}
+
+void Emission::TakeBack() const {
+    for (const int32_t id : map.GetRoomIds()) {
+        Room& room = *map.GetRoom(id);
+        if (IsMarked(room)) room.properties[property].value = room.valueBefore;
+    }
+}
+
+// Through the links and along the floor to both sides, whether the rooms were reached before or not.
 void Emission::SpreadClassic(Room& start, float amount, int32_t depth, const Link* arrival) {
-    Add(start, amount);
+    if (IsExhausted()) return;
+    AddClassic(start, amount);
     if (depth == 0) return;
     for (const Link* const link : start.links) {
         Room* const other = link == arrival ? nullptr : map.GetRoom(link->GetOtherRoomId(start.id));
@@ -120,7 +142,7 @@ void Emission::WalkClassic(Room& start, float amount, int32_t depth, const Link*
     std::array<const Room*, spreadDepth + 1> walked;  // only where the floor may lead back to its beginning
     size_t walkedCount = 0;
     const Room* room = &start;
-    for (int32_t left = depth - 1; left >= 0; --left) {
+    for (int32_t left = depth - 1; left >= 0 && !IsExhausted(); --left) {
         const Door* const door = FindWayOn(*room, side);
         Room* const next = door ? GetRoomBehind(*door, side) : nullptr;
         if (!next) return;
@@ -129,7 +151,7 @@ void Emission::WalkClassic(Room& start, float amount, int32_t depth, const Link*
             if (std::find(walked.begin(), walked.begin() + walkedCount, next) != walked.begin() + walkedCount) return;
         }
         amount = Share(*room, *next, amount, door->permeability);
-        Add(*next, amount);
+        AddClassic(*next, amount);
         for (const Link* const link : next->links) {
             if (left == 0) break;
             Room* const other = link == arrival ? nullptr : map.GetRoom(link->GetOtherRoomId(next->id));
@@ -184,9 +206,13 @@ void Map::EmitNavigableProperty(int32_t roomId, int32_t index, float amount) {
         Emission(*this, index, ++emissionMark).Flood(*room, strength, levels->present, levels->next);
     } else if (settings.compare) {
         CompareEmissions(*room, index, strength);
-    } else if (settings.classic) {
-        Emission(*this, index, ++emissionMark).SpreadClassic(*room, strength, spreadDepth, nullptr);
     } else {
+        if (settings.classic) {
+            Emission emission(*this, index, ++emissionMark);
+            emission.SpreadClassic(*room, strength, spreadDepth, nullptr);
+            if (!emission.IsExhausted()) return;
+            emission.TakeBack();
+        }
         Emission(*this, index, ++emissionMark).SpreadVisited(*room, strength, spreadDepth, nullptr);
     }
 }
