@@ -9,6 +9,7 @@
 #include "display/images/TintManager.h"
 #include "tests/agents/KindTest.h"
 
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
@@ -37,10 +38,25 @@ TEST_F(SimpleAgents, AreMadeByScripts) {
 
 TEST_F(SimpleAgents, DoNotMakeOneAnotherForEver) {
     const std::string twice = "new: simp 2 3 6 \"door\" 5 1 300 new: simp 2 3 6 \"door\" 5 1 300";
-    Install(ScriptEvent::Constructor, "inst " + twice, {2, 3, 6});
-    testing::internal::CaptureStderr();
-    EXPECT_EQ(Run(twice + " outs \"on\""), "on");
-    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("Too many scripts run inside one another"));
+    Install(ScriptEvent::Constructor, "testnote 7", {2, 3, 7});
+    for (const std::string start : {"inst ", ""}) {
+        Install(ScriptEvent::Constructor, start + twice + " adds ov00 \"no text\"", {2, 3, 6});
+        testing::internal::CaptureStderr();
+        // The script around them does all that it has to do.
+        EXPECT_EQ(Run(twice + " reps 100 setv va00 1 repe new: simp 2 3 7 \"door\" 5 1 300 outs \"on\""), "on");
+        const std::string reports = testing::internal::GetCapturedStderr();
+        EXPECT_THAT(reports, HasSubstr("Too many scripts run inside one another"));
+        EXPECT_EQ(reports.find("Error in"), reports.rfind("Error in"));
+        EXPECT_THAT(TakeNotes(), ElementsAre(7));
+        // None of them goes on later.
+        std::vector<AgentHandle> made;
+        GetAgentManager().FindByClassifier({2, 3, 6}, made);
+        EXPECT_GT(made.size(), 50u);
+        for (const AgentHandle& agent : made) {
+            if (const Agent* const living = agent.Get()) EXPECT_FALSE(living->IsRunningScript());
+            GetAgentManager().KillAgent(agent);
+        }
+    }
 }
 
 TEST_F(SimpleAgents, KeepTheSizeAndThePlaceOfTheirImage) {

@@ -13,6 +13,7 @@
 #include "tests/world/WorldTest.h"
 #include "world/map/Map.h"
 
+using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
 
@@ -174,7 +175,9 @@ TEST_F(FileWords, BringInScripts) {
 // Each file has a time of its own, but only once.
 TEST_F(FileWords, DoNotBringInScriptsForEver) {
     game.Write("Bootstrap/020 things/twice.zlk", "ject \"twice.zlk\" 4 ject \"twice.zlk\" 4");
-    EXPECT_THAT(RunThrough("ject \"twice.zlk\" 4 outs \"on\""), EndsWith("on"));
+    const std::string output = RunThrough("ject \"twice.zlk\" 4 reps 100 setv va00 1 repe outs \"on\"");
+    EXPECT_THAT(output, AllOf(HasSubstr("Too many scripts run inside one another"), EndsWith("on")));
+    EXPECT_EQ(output.find("twice.zlk\n"), output.rfind("twice.zlk\n"));
     game.Write("Bootstrap/020 things/long.zlk",
                "sets va00 \"text\" reps 16 adds va00 va00 repe reps 9999 sets va01 va00 repe");
     EXPECT_THAT(Run("loop ject \"long.zlk\" 4 ever"), HasSubstr("The script seemed frozen"));

@@ -25,12 +25,16 @@ class ZELKMachine::Update {
   public:
     explicit Update(ZELKMachine& machine) : machine(machine) {
         ++machine.updateDepth;
-        if (++runningScripts == 1) BeginScriptTime();
+        if (++runningScripts == 1)
+            BeginScriptTime(machine);
+        else
+            EnterScript(machine);
         if (runningScripts == 2) AgentIdentity::KeepReleased(true);
         ++runCount;
         machine.code = machine.script->GetCode().data();
     }
     ~Update() {
+        if (IsNested()) LeaveScript();
         if (machine.HasScriptEnded()) machine.ip = machine.ipOfSuccessor;
         machine.code = NoCode.data();
         if (--machine.updateDepth > 0) {
@@ -70,10 +74,7 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
     if (ownr.IsValid() && ownr.Get()->halted) return;
     if (IsStopped()) return;
     // Events can set one another off without end.
-    if (platform::GetStackLeft() < enoughStack) {
-        GiveUpScripts();
-        throw ZELKMachineRunError("Too many scripts run inside one another");
-    }
+    if (platform::GetStackLeft() < enoughStack) ThrowTooManyScripts();
 
     // A command that has failed may have left its operands half read.
     const StatementMap& statements = script->GetStatements();
@@ -94,6 +95,7 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
         Unblock();
         RethrowAsRunError(error);
     }
+    if (Update::IsNested()) CheckInnerScript();
 }
 
 void ZELKMachine::RunSteps() {

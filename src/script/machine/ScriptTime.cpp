@@ -4,11 +4,13 @@
 #include <optional>
 #include <set>
 #include <utility>
+#include <vector>
 
 #include "common/Catalogue.h"
 #include "common/ErrorReport.h"
 #include "platform/Dialogs.h"
 #include "platform/Threads.h"
+#include "script/machine/ZELKMachine.h"
 
 namespace {
 
@@ -23,9 +25,13 @@ struct Measurement {
 };
 std::optional<Measurement> measurement;
 
-bool areGivenUp = false;  // the scripts that run inside one another now
+// Those that run inside one another now and share their time, the outermost first.
+std::vector<ZELKMachine*> running;
+enum class GivenUp { None, AllButOutermost, All } givenUp = GivenUp::None;
+constexpr const char* tooDeep = "Too many scripts run inside one another";
+bool isDepthReported = false;  // since the outermost began
 
-std::set<std::string> installed;  // inside the outermost of them
+std::set<std::string> installed;  // inside the outermost of all
 
 // While it lives, scripts run that have a time of their own. It does not count for those around them.
 class Interlude {
@@ -34,7 +40,9 @@ class Interlude {
     ~Interlude() {
         measurement = around;
         if (measurement) measurement->start += platform::GetTimeOfWork() - start;
-        areGivenUp = wereGivenUp;
+        running = std::move(runningAround);
+        givenUp = givenUpAround;
+        isDepthReported |= wasDepthReported;
     }
     Interlude(const Interlude&) = delete;
     Interlude& operator=(const Interlude&) = delete;
@@ -42,8 +50,20 @@ class Interlude {
   private:
     const std::chrono::milliseconds start = platform::GetTimeOfWork();
     const std::optional<Measurement> around = std::exchange(measurement, std::nullopt);
-    const bool wereGivenUp = std::exchange(areGivenUp, false);
+    std::vector<ZELKMachine*> runningAround = std::exchange(running, {});
+    const GivenUp givenUpAround = std::exchange(givenUp, GivenUp::None);
+    const bool wasDepthReported = std::exchange(isDepthReported, false);
 };
+
+// All but the outermost and those that have already failed: whatever they went on to do would fail, too.
+void StopInnerScripts(size_t failedCount) {
+    for (size_t i = 1; i + failedCount < running.size(); ++i) running[i]->StopScript();
+}
+
+void CheckGivenUp() {
+    if (givenUp == GivenUp::All) throw ScriptsGivenUp(GetRunErrorText(RunError::Aborted));
+    if (givenUp == GivenUp::AllButOutermost) throw ScriptsGivenUp(tooDeep);
+}
 
 }  // namespace
 
@@ -53,14 +73,28 @@ FrozenScriptAnswer AskAboutFrozenScript() {
     question.text = theCatalogue.GetText("zelk_user_abort_frozen_script", 0);
     question.buttons = {"Abort", "Retry", "Ignore"};
     const auto answer = FrozenScriptAnswer(AskInWindow(question));
-    if (answer == FrozenScriptAnswer::Abort) GiveUpScripts();
+    if (answer == FrozenScriptAnswer::Abort) {
+        givenUp = GivenUp::All;
+        StopInnerScripts(1);
+    }
     return answer;
 }
 
-void BeginScriptTime() {
+void BeginScriptTime(ZELKMachine& machine) {
+    running.assign(1, &machine);
     measurement.reset();
-    areGivenUp = false;
+    givenUp = GivenUp::None;
+    isDepthReported = false;
     installed.clear();
+}
+
+void EnterScript(ZELKMachine& machine) {
+    running.push_back(&machine);
+}
+
+void LeaveScript() {
+    running.pop_back();
+    if (running.size() <= 1 && givenUp == GivenUp::AllButOutermost) givenUp = GivenUp::None;
 }
 
 void RunInPause(const std::function<void()>& run) {
@@ -73,17 +107,26 @@ void RunInPause(const std::function<void()>& run) {
 }
 
 void RunInstallScript(const std::string& name, const std::function<void()>& run) {
-    if (areGivenUp || !installed.insert(name).second) return run();
+    if (givenUp != GivenUp::None || !installed.insert(name).second) return run();
     const Interlude interlude;
     run();
 }
 
-void GiveUpScripts() {
-    areGivenUp = true;
+void ThrowTooManyScripts() {
+    if (running.size() > 1) {
+        givenUp = GivenUp::AllButOutermost;
+        StopInnerScripts(0);
+    }
+    if (std::exchange(isDepthReported, true)) throw ScriptsGivenUp(tooDeep);
+    throw ZELKMachineRunError(tooDeep);
+}
+
+void CheckInnerScript() {
+    if (running.size() > 1) CheckGivenUp();
 }
 
 void CheckScriptTime() {
-    if (areGivenUp) throw ScriptsGivenUp();
+    CheckGivenUp();
     // Most scripts end before anybody has to know when they began.
     if (!measurement) measurement.emplace();
     if (Clock::now() < measurement->nextLook) return;

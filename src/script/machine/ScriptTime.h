@@ -5,21 +5,28 @@
 
 #include "script/machine/RunErrors.h"
 
+class ZELKMachine;
+
 // How long scripts keep everybody waiting. After five seconds of work the user is asked whether they are to go on.
 
 // A script starts that runs inside no other one.
-void BeginScriptTime();
+void BeginScriptTime(ZELKMachine& machine);
+// One starts, and ends, inside others.
+void EnterScript(ZELKMachine& machine);
+void LeaveScript();
 // For whatever a script can make as long as it likes. Costs a look at the clock. Throws a run error when the user gives
 // the script up, and ScriptsGivenUp after that.
 void CheckScriptTime();
 
 // Scripts that run inside one another end together: the others would only set off the next ones. That has been said
-// once, and need not be said again.
+// once, and need not be said again. Where too many do, the outermost one goes on.
 class ScriptsGivenUp : public ZELKMachineRunError {
   public:
-    ScriptsGivenUp() : ZELKMachineRunError(GetRunErrorText(RunError::Aborted)) {}
+    using ZELKMachineRunError::ZELKMachineRunError;
 };
-void GiveUpScripts();
+[[noreturn]] void ThrowTooManyScripts();
+// For one that has done its steps in time: it may be one of them.
+void CheckInnerScript();
 
 // Some scripts run inside others that have nothing to do with them. They have a time of their own, and are given up
 // alone: those that tools send while a debugger holds up a script,

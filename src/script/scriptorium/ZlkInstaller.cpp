@@ -66,6 +66,9 @@ bool ZlkInstaller::RunScript(const std::string& source) {
         machine.StartScript(*script, AgentHandle(), ZELKVar(AgentHandle()), ZELKVar(), ZELKVar());
         machine.SetOutputStream(output);
         RunInstallScript(package + fileName + "\n" + source, [&] { machine.UpdateVM(ZELKMachine::NoLimit); });
+    } catch (const ScriptsGivenUp&) {
+        machine.StopScript();
+        return false;
     } catch (const std::exception& error) {
         std::ostringstream report;
         report << error.what();
