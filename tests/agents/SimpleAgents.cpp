@@ -53,7 +53,9 @@ TEST_F(SimpleAgents, DoNotMakeOneAnotherForEver) {
         GetAgentManager().FindByClassifier({2, 3, 6}, made);
         EXPECT_GT(made.size(), 50u);
         for (const AgentHandle& agent : made) {
-            if (const Agent* const living = agent.Get()) EXPECT_FALSE(living->IsRunningScript());
+            if (const Agent* const living = agent.Get()) {
+                EXPECT_FALSE(living->IsRunningScript());
+            }
             GetAgentManager().KillAgent(agent);
         }
     }
