@@ -39,6 +39,8 @@ void AgentManager::Enter(const AgentHandle& handle) {
     agents.push_back(entry);
     kinds[kind].push_back(entry);
     theAgentSpatialIndex.AddAgent(agent);
+    // Its pictures learn whose they are. No archive tells them.
+    agent.RefreshDrawingLayer();
     if (agent.threat != 0) UpdateThreatSet(agent.uniqueId, true);
 }
 
