@@ -152,6 +152,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     static uint32_t StartMovePass() { return ++lastPass; }
     // Places a floating agent by its offset.
     virtual void UpdateFloatingPosition();
+    // The same, with all that hangs on it.
+    void FollowView();
     // Into the range of x values of a metaroom that wraps.
     void ShiftIntoWrapRange(int32_t metaRoomId);
 

@@ -25,6 +25,13 @@ void Agent::UpdateFloatingPosition() {
     if (movementStatus == Floating) MoveTo(GetFloatingPlace());
 }
 
+void Agent::FollowView() {
+    const Vector2 start = position;
+    UpdateFloatingPosition();
+    // Whoever floats with another agent has that one to follow. It may even carry it: they would never come to rest.
+    if (position != start && !floatTarget.IsValid()) PlaceDependents(lastMovePass = StartMovePass());
+}
+
 void Agent::LeaveFloatRelation() {
     Agent* const target = floatTarget.Get();
     floatTarget.Clear();

@@ -247,4 +247,35 @@ TEST_F(AgentView, DoesNotPullApartWhatFloats) {
     }
 }
 
+// The view and the mouse move between two ticks, too.
+TEST_F(AgentView, IsThatOfTheBearerAtEveryMoment) {
+    Agent* chain[] = {&AddBox(), &AddBox(), &AddBox()};
+    const auto expectChainAt = [&](Vector2 place) {
+        camera.Update(10, true, true);
+        for (const Agent* const box : chain) {
+            EXPECT_EQ(Draw(*box, 1), place);
+            place = place - box->GetPickUpPoint(-1);
+        }
+    };
+    for (const int32_t metaRoom : {plain, round}) {
+        const int32_t left = metaRoom == round ? 2000 : 0;
+        Show(metaRoom, {left + 500, 2200});
+        chain[0]->SetAttributes(Agent::Floatable);
+        chain[0]->floatOffset = {100, 50};
+        for (int link = 0; link < 2; ++link) chain[link]->PickUp(chain[link + 1]->GetSelfHandle());
+        for (const int32_t x : {550, 990, 5, 800}) {
+            camera.MoveTo({left + x, 2200});
+            expectChainAt({100, 50});
+        }
+        chain[0]->SetAttributes(0);
+        pointer.Get()->PickUp(chain[0]->GetSelfHandle());
+        for (const int32_t x : {50, 300, 60, 250}) {
+            theInputQueue.PostMouseMove({x, 100});
+            expectChainAt(Vector2{float(x), 100} - chain[0]->GetPickUpPoint(-1));
+        }
+        pointer.Get()->Drop(chain[0]->GetSelfHandle());
+        for (int link = 0; link < 2; ++link) chain[link]->Drop(chain[link + 1]->GetSelfHandle());
+    }
+}
+
 }  // namespace

@@ -55,7 +55,7 @@ void PointerAgent::FollowMouseOrCreature() {
             return SimpleAgent::MoveTo(holder->MapToWorld(holder->GetHandPoint()) + grip);
         LetGoOfHand();
     }
-    UpdateFloatingPosition();
+    FollowView();
 }
 
 void PointerAgent::LetGoOfHand() {

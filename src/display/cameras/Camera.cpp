@@ -269,7 +269,7 @@ void Camera::Render(bool, bool withoutPresenting) {
     // Scripts may run, and agents may come and go meanwhile.
     for (size_t i = 0; i < floatingAgents.size(); ++i) {
         const AgentHandle floating = floatingAgents[i];
-        if (Agent* const agent = floating.Get()) agent->UpdateFloatingPosition();
+        if (Agent* const agent = floating.Get()) agent->FollowView();
     }
     std::erase_if(floatingAgents, [](const AgentHandle& agent) { return !agent.IsValid(); });
     if (!withoutPresenting) UpdateAgentShaders();

@@ -60,7 +60,7 @@ void MainCamera::Move(float milliseconds) {
             ApplyDrag();
             scrolled = true;
         } else if (Agent* const pointer = GetAgentManager().GetPointer().Get()) {
-            pointer->UpdateFloatingPosition();
+            pointer->FollowView();
             if (UpdateScrolling(milliseconds)) scrolled = true;
         }
     }
