@@ -235,7 +235,8 @@ void Agent::MoveDependents(Vector2 delta, uint32_t pass) {
     if (Agent* const passenger = carried.Get(); passenger && passenger->carrier == selfHandle)
         passenger->MoveAsDependent(delta, pass);
     for (const AgentHandle& dependent : floatDependents)
-        if (Agent* const agent = dependent.Get(); agent && agent->floatTarget == selfHandle)
+        if (Agent* const agent = dependent.Get();
+            agent && agent->floatTarget == selfHandle && agent->movementStatus == Floating)
             agent->MoveAsDependent(delta, pass);
 }
 

@@ -95,6 +95,7 @@ TEST_F(AgentLife, MovesWithAllThatHangsOnIt) {
     agent.floatDependents.push_back(follower.GetSelfHandle());
     agent.floatTarget = follower.GetSelfHandle();
     follower.floatDependents.push_back(handle);
+    agent.movementStatus = follower.movementStatus = Agent::Floating;
     agent.Displace({10, 5});
     EXPECT_EQ(agent.position, (Vector2{110, 105}));
     EXPECT_EQ(passenger.position, (Vector2{110, 105}));

@@ -153,6 +153,21 @@ TEST_F(AgentPlaces, OfPassengersAreInTheHand) {
     }
 }
 
+// It floats with another one, or will do so again.
+TEST_F(AgentPlaces, FollowAPartnerOverTheSeamOnlyWhileFloating) {
+    for (const bool floats : {true, false}) {
+        Agent& partner = AddBox({1990, 100}, {2, 3, 6});
+        Agent& box = AddBox({1700, 100});
+        box.floatTarget = partner.GetSelfHandle();
+        partner.floatDependents.push_back(box.GetSelfHandle());
+        if (floats) box.SetAttributes(Agent::Floatable);
+        partner.MoveBy({20, 0});
+        partner.ShiftIntoWrapRange(metaRoom);
+        EXPECT_EQ(partner.GetCentre().x, 1010);
+        EXPECT_EQ(box.GetCentre().x, floats ? 700 : 1700);
+    }
+}
+
 TEST_F(AgentPlaces, ChangeWhenPresencesMeet) {
     Install(ScriptEvent::Impact, "testnote 8", {2, 3, 5});
     Agent& moving = AddBox({1950, 200});
