@@ -74,6 +74,20 @@ TEST_F(CameraArchive, KeepsTheMiddleOfTheView) {
     }
 }
 
+// Also when it goes more than once round the metaroom.
+TEST_F(CameraArchive, LeavesTheViewOfALoadedWorldWhereItWas) {
+    for (const float zoom : {0.25f, 0.3f, 1.0f, 2.0f}) {
+        Show(round, {2600, 2100});
+        camera.SetWorldZoom(zoom);
+        const Rect view = camera.GetViewRect();
+        ASSERT_TRUE(theWorld->Save());
+        MakeWorld();
+        camera.PrepareView();
+        ASSERT_TRUE(theWorld->Load("Meadow", false, false));
+        EXPECT_EQ(camera.GetViewRect(), view) << zoom;
+    }
+}
+
 TEST_F(CameraArchive, FindsABackgroundInAnotherForm) {
     Show(plain, {150, 2200});
     std::stringstream stream;

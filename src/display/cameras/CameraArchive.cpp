@@ -204,8 +204,8 @@ bool MainCamera::Read(QuillarksArchive& archive) {
     // The zoom is not saved, and nobody waits for the rest of a pan: what was going to be in the middle of the view is
     // there.
     const Size size = GetViewSize();
-    position.x += (viewRect.right - viewRect.left - size.width) / 2 + panning.remaining.x;
-    position.y += (viewRect.bottom - viewRect.top - size.height) / 2 + panning.remaining.y;
+    position.x += (viewRect.right - viewRect.left) / 2 - size.width / 2 + panning.remaining.x;
+    position.y += (viewRect.bottom - viewRect.top) / 2 - size.height / 2 + panning.remaining.y;
     EndPan();
     UpdateViewRect();
     for (auto count = archive.Get<int32_t>(); count > 0; --count) {
