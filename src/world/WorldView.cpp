@@ -31,6 +31,8 @@ bool World::SetMetaRoom(int32_t metaRoomId, int32_t transition, int32_t viewX, i
         Point view = {viewX, viewY};
         if (viewX < 0 || viewY < 0)
             view = {RoundToInteger(metaRoom->cameraPosition.x), RoundToInteger(metaRoom->cameraPosition.y)};
+        else
+            camera.EndPan();
         camera.ChangeMetaRoomWithTransition(metaRoom->background, Camera::GetArea(*metaRoom), view, transition,
                                             isCentred);
     }

@@ -14,6 +14,11 @@ class CameraTest : public WorldTest {
     class SizedEngine : public DisplayEngine {
       public:
         SizedEngine() { layout.Fit({.size = {400, 300}, .pixels = {400, 300}, .fixedSize = {}}); }
+
+      private:
+        std::unique_ptr<RenderTarget> CreateRenderTarget(int32_t width, int32_t height) override {
+            return std::make_unique<RenderTarget>(Size{width, height});
+        }
     };
 
     CameraTest() {

@@ -148,6 +148,7 @@ TEST_F(Cameras, GoOnPanningBeforeAnotherPictureOfTheSameMetaRoom) {
     EXPECT_EQ(pan([&] { camera.ChangeMetaRoomWithTransition("round", area, camera.GetPosition(), 0, false); }),
               (Point{200, 2000}));
     EXPECT_EQ(pan([&] { theWorld->SetMetaRoom(plain, 0, 300, 2100); }), (Point{300, 2100})) << "a jump ends it";
+    EXPECT_EQ(pan([&] { theWorld->SetMetaRoom(plain, 0, 8, 2000); }), (Point{8, 2000})) << "to where the view is, too";
     EXPECT_EQ(pan([&] { theWorld->SetMetaRoom(round, 0, 2300, 2100); }), (Point{2300, 2100}));
 }
 

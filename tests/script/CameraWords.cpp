@@ -47,6 +47,26 @@ TEST_F(CameraWords, EndAPanWithAJump) {
     }
 }
 
+TEST_F(CameraWords, EndThePanOfAnAgentsCameraWhereItIs) {
+    game.Write("Images/box.s16", MakeSpriteFile(1, {MakePlainImage(8, std::vector<uint16_t>(64, 5))}));
+    DirectoryManager::ReadFromConfigurationFiles();
+    const std::string chosen = "rtar 2 1 6 scam targ 1 ", places = " outv wndl outs \" \" outv wndt";
+    EXPECT_EQ(RunThrough("new: comp 2 1 6 \"box\" 1 0 5 pat: cmra 1 \"\" 0 0 0 1 100 80 100 80"), "");
+    ASSERT_FALSE(camera.GetRemoteCameras().empty());
+    Camera& remote = *camera.GetRemoteCameras().back();
+    const auto pan = [&](const std::string& change) {
+        RunThrough(chosen + "cmra 100 2100 0 cmra 500 2200 1");
+        remote.Tick();
+        const std::string before = RunThrough(chosen + places);
+        EXPECT_NE(before, "100 2100");
+        EXPECT_EQ(RunThrough(chosen + change), "");
+        remote.Tick();
+        return RunThrough(chosen + places) != before;
+    };
+    EXPECT_TRUE(pan("bkgd " + std::to_string(plain) + " \"Plain\" 0"));
+    EXPECT_FALSE(pan("meta " + std::to_string(plain) + " wndl wndt 0"));
+}
+
 TEST_F(CameraWords, PanAsSmoothlyToAnAgentThatIsTracked) {
     App app;
     AddAgent({2, 1, 5}, {700, 2250});

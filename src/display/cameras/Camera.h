@@ -123,6 +123,8 @@ class Camera : public PersistentObject {
     void ScrollBy(Point distance);
     // Moves there smoothly, the shorter way round in a wrapping metaroom.
     void PanTo(Point target);
+    // The view stays where it is by now.
+    void EndPan();
     // As MoveTo, but whatever pan was under way is over.
     void JumpTo(Point newPosition);
     enum class Pan { Jump, Smooth, SmoothWhenVisible };
@@ -196,7 +198,6 @@ class Camera : public PersistentObject {
     bool StepPan(float milliseconds);
     // How far the pan has still to go: (0, 0) without one.
     Point GetPanLeft() const;
-    void EndPan();
     // How far the view must move to have the agent inside the rectangle: (0, 0) when it is.
     bool IsTargetInRect(Point& distance) const;
 

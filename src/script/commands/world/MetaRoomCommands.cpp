@@ -104,6 +104,8 @@ void Command_META(ZELKMachine& machine) {
     if (metaRoom.background.empty()) return;
     if (position.x < 0 || position.y < 0)
         position = {RoundToInteger(metaRoom.cameraPosition.x), RoundToInteger(metaRoom.cameraPosition.y)};
+    else
+        camera->EndPan();
     camera->ChangeMetaRoom(metaRoom.background, Camera::GetArea(metaRoom), position, 0, false);
 }
 
