@@ -5,6 +5,7 @@
 #include "agents/ScriptEvents.h"
 #include "app/input/InputQueue.h"
 #include "display/entity/EntityImage.h"
+#include "display/scene/DrawIndex.h"
 #include "display/scene/Sprite.h"
 #include "persistence/DirectoryManager.h"
 #include "tests/display/CameraTest.h"
@@ -245,6 +246,26 @@ TEST_F(AgentView, DoesNotPullApartWhatFloats) {
             EXPECT_NEAR(none.y, 0, 0.1);
         }
     }
+}
+
+// On one plane the newest is in front, whoever is known to others.
+TEST_F(AgentView, KeepsItsOrderInALoadedWorld) {
+    std::vector<uint32_t> made;
+    for (const char* const name : {"c", "b", "a"}) {
+        const Agent& box = AddBox();
+        made.push_back(box.uniqueId);
+        theWorld->gameVariables.Get(name).SetAgent(box.GetSelfHandle());
+    }
+    ASSERT_TRUE(theWorld->Save());
+    ASSERT_TRUE(Load()) << loadError;
+    std::vector<DrawIndex::Entry> drawn;
+    DrawIndex::Get().Update();
+    DrawIndex::Get().Find({-10'000, -10'000, 10'000, 10'000}, drawn);
+    std::ranges::sort(drawn, std::less());
+    std::vector<uint32_t> loaded;
+    for (const DrawIndex::Entry& entry : drawn)
+        if (entry.plane == 10) loaded.push_back(entry.object->agent->uniqueId);
+    EXPECT_EQ(loaded, made);
 }
 
 // The view and the mouse move between two ticks, too.

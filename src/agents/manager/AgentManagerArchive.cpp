@@ -4,6 +4,7 @@
 #include "agents/manager/AgentManager.h"
 #include "common/Dialect.h"
 #include "display/engine/DisplayEngine.h"
+#include "display/entity/EntityImage.h"
 #include "persistence/QuillarksArchive.h"
 #include "persistence/Since.h"
 #include "platform/KnownFiles.h"
@@ -77,6 +78,9 @@ bool AgentManager::ReadAgents(QuillarksArchive& archive) {
         // Damage may have given two agents one number, or one agent two places.
         if (handle.AsAgent().uniqueId == 0 || FindByUniqueId(handle.AsAgent().uniqueId).IsValid()) return false;
         Enter(handle);
+        // Whoever was made later is in front again, not whoever was found later.
+        handle.AsAgent().ChangeImages(Agent::EveryPart, Agent::Reach::ImagesAndFronts,
+                                      [](EntityImage& each) { each.SetPlane(each.GetPlane()); });
         NoteCreatureMaker(handle.AsAgent());
         if (handle.IsPointerAgent()) pointer = handle;
     }
