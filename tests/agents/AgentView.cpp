@@ -248,6 +248,33 @@ TEST_F(AgentView, DoesNotPullApartWhatFloats) {
     }
 }
 
+// A passenger and parts hang over the seam.
+TEST_F(AgentView, IsTheSameOfCopiesAndInALoadedWorld) {
+    Show(round, {2900, 2200});
+    Agent& cart = AddCart();
+    Agent& box = AddBox();
+    cart.MoveTo({2945, 2300});
+    EXPECT_EQ(RunThrough("rtar 2 3 6 pat: dull 1 \"box\" 0 60 10 1 seta va00 twin targ 0"), "");
+    box.MoveTo({2010, 2320});
+    cart.PickUp(box.GetSelfHandle());
+    const auto check = [&](const char* moment) {
+        std::vector<AgentHandle> carts, boxes;
+        GetAgentManager().FindByClassifier({2, 3, 6}, carts);
+        GetAgentManager().FindByClassifier({2, 3, 5}, boxes);
+        ASSERT_TRUE(carts.size() == 2 && boxes.size() == 1) << moment;
+        for (const int32_t metaRoom : {neighbour, round}) {
+            Show(metaRoom, {metaRoom == round ? 2900 : 3000, 2200});
+            for (const EntityImage* const image :
+                 {boxes[0].Get()->FindImage(0), carts[0].Get()->FindImage(1), carts[1].Get()->FindImage(1)})
+                EXPECT_EQ(camera.IsInView(*image->sprite, image->GetArea()), metaRoom == round) << moment;
+        }
+    };
+    check("before");
+    ASSERT_TRUE(theWorld->Save());
+    ASSERT_TRUE(Load()) << loadError;
+    check("after");
+}
+
 // On one plane the newest is in front, whoever is known to others.
 TEST_F(AgentView, KeepsItsOrderInALoadedWorld) {
     std::vector<uint32_t> made;
