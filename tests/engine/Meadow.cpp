@@ -103,8 +103,10 @@ TEST_F(Meadow, SleepsWhileItIsDarkUnlessItIsHungry) {
     const std::string holdsSomething = "targ game \"first\" doif held ne null outv 1 endi";
     constexpr auto getToy = "6 2 6 2";
     while (!HasFailure() && game.Run(holdsSomething) != "1") {
+        // Whoever has it lets it go.
         game.Run(
-            "rtar 2 6 1 seta va00 targ targ game \"first\" mvsf 700 700 targ va00 mvsf 730 700 "
+            "rtar 2 6 1 seta va00 targ doif carr ne null targ carr drop endi "
+            "targ game \"first\" mvsf 700 700 targ va00 mvsf 730 700 "
             "targ null urge writ game \"first\" " +
             std::string(getToy));
         RunTicks(40);
