@@ -180,9 +180,17 @@ TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
     RunTicks(50);
     waitForZoom(0.5f);
     game.Run("wzom 0.2 -1 -1");
-    waitForZoom(0.313f);
+    waitForZoom(0.319f);
     game.Run("meta 1 4096 168 0");
-    waitForZoom(0.94f);
+    waitForZoom(0.957f);
+    // The shed is as wide and high as the view, and stays so in a larger window of the same shape.
+    game.Run("uisc 1");
+    screen.ResizeWindow(windows[0].id, {800, 600});
+    waitForZoom(1);
+    game.Run("wzom 0.1 -1 -1");
+    waitForZoom(0.797f);
+    screen.ResizeWindow(windows[0].id, {1280, 960});
+    waitForZoom(1.6f);
     EXPECT_EQ(game.Run("outv totl 1 1 1"), "1") << game.GetOutput();
 }
 
@@ -226,6 +234,45 @@ TEST_F(Meadow, LetsTheFullHandUseGateAndPanel) {
     clickAt(house, left);
     waitFor("0", "outv meta");
     EXPECT_EQ(game.Run(ball + "doif carr eq pntr outv 1 endi"), "1");
+}
+
+// Whatever it shows of one place fits the other.
+TEST_F(Meadow, ShowsTheGroundOnBothSidesOfTheGate) {
+    const VirtualScreen screen;
+    Start();
+    const auto waitFor = [&](const std::string& answer, const std::string& question) {
+        while (!HasFailure() && game.Run(question) != answer) continue;
+    };
+    // Behind the panel nobody sees it.
+    const std::string isGroundInView =
+        "scam null 0 setv va00 wndh subv va00 56 mulv va00 uisc divv va00 wzom addv va00 wndt "
+        "enum 3 8 2 doif gmap posx posy eq meta and posb gt wndt and posb lt va00 outv 1 endi next";
+    constexpr int passGate = 8;
+    const auto openGate = [&] {
+        game.Run("setv va00 meta enum 3 8 2 doif gmap posx posy eq va00 mesg wrt+ targ 1000 pntr 0 0 endi next");
+    };
+    for (const Size size : {Size{800, 600}, {1280, 700}, {500, 1000}}) {
+        screen.ResizeWindow(screen.GetWindows().at(0).id, size);
+        for (const std::string zoom : {"0.1", "1.5", "4"}) {
+            SCOPED_TRACE(std::to_string(size.width) + ", " + zoom);
+            game.Run("meta 0 0 300 0 wzom " + zoom + " -1 -1 cmrp 1200 600 0");
+            RunTicks(25);
+            const float middle = std::stof(game.Run("outv cmrx"));
+            PressButton(passGate);
+            waitFor("1", "outv meta");
+            waitFor("1", isGroundInView);
+            PressButton(passGate);
+            waitFor("0", "outv meta");
+            while (!HasFailure() && std::abs(std::stof(game.Run("outv cmrx")) - middle) > 3) continue;
+
+            openGate();
+            waitFor("1", "outv meta");
+            waitFor("1", isGroundInView);
+            openGate();
+            waitFor("0", "outv meta");
+            waitFor("1", isGroundInView);
+        }
+    }
 }
 
 TEST_F(Meadow, ShowsTheGroundToWhoeverComesBackInTheShed) {
@@ -352,6 +399,18 @@ TEST_F(Meadow, OpensTheCardForWhatIsInTheMiddleOfTheView) {
     PressButton(unfoldCard);
     while (!HasFailure() && game.Run("outv totl 1 1 4") == "0") continue;
     EXPECT_EQ(game.Run("rtar 1 1 1 targ ov08 outv gnus outs \" \" outv spcs"), "6 5") << "the bird";
+}
+
+TEST_F(Meadow, ShowsTheNextOneFromCloseByToo) {
+    Start();
+    // Toys lie still.
+    game.Run("enum 4 0 0 kill targ next enum 2 7 0 kill targ next enum 2 5 0 kill targ next wzom 8 -1 -1");
+    constexpr int chooseNext = 6;
+    PressButton(chooseNext);
+    const std::string isInView =
+        "scam null 0 setv va00 cmry rtar 1 1 1 targ ov08 doif targ ne null subv va00 posy absv va00 "
+        "doif va00 lt 30 outv 1 endi endi";
+    while (!HasFailure() && game.Run(isInView) != "1") continue;
 }
 
 TEST_F(Meadow, ShowsWhatComesOutOfAParcel) {
