@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <set>
 #include <string>
 #include <utility>
 
@@ -293,10 +294,17 @@ TEST_F(Meadow, ShowsTheGroundToWhoeverComesBackInTheShed) {
 TEST_F(Meadow, ChangesWithTheSeasons) {
     Start();
     game.Run("setv game \"engine_LengthOfDayInMinutes\" 1 setv game \"engine_LengthOfSeasonInDays\" 1 rgam");
+    constexpr int unfoldCard = 5;
+    PressButton(unfoldCard);
+    while (!HasFailure() && game.Run("outv totl 1 1 4") == "0") continue;
     const std::string background = "outs bkgd 0";
+    const std::string isOtherOnCard =
+        "rtar 1 1 4 scam targ 1 setv va00 meta sets va01 bkgd 0 scam null 0 "
+        "doif va00 ge 0 doif bkgd va00 ne va01 outs va01 endi endi";
     for (const std::string name : {"meadow1", "meadow2", "meadow3", "meadow"}) {
         game.Run("outv wolf 0 2");
         while (!HasFailure() && game.Run(background) != name) continue;
+        EXPECT_EQ(game.Run(isOtherOnCard), "") << name;
         // Each bush changes with its next step.
         RunTicks(700);
     }
@@ -399,6 +407,54 @@ TEST_F(Meadow, OpensTheCardForWhatIsInTheMiddleOfTheView) {
     PressButton(unfoldCard);
     while (!HasFailure() && game.Run("outv totl 1 1 4") == "0") continue;
     EXPECT_EQ(game.Run("rtar 1 1 1 targ ov08 outv gnus outs \" \" outv spcs"), "6 5") << "the bird";
+}
+
+// Whoever is patted is chosen, again and again.
+TEST_F(Meadow, GoesOnWithTheGraphOfWhoeverIsChosenAgain) {
+    Start();
+    NameMeadlings();
+    const auto choose = [&](const std::string& name) {
+        game.Run("tovi game \"" + name + "\"");
+        RunTicks(10);
+    };
+    choose("first");
+    constexpr int unfoldCard = 5;
+    PressButton(unfoldCard);
+    const std::string graph = "rtar 1 1 4 doif targ ne null doif part 4 eq 1 part 4 outv pose endi endi ";
+    while (!HasFailure() && game.Run(graph) != "0") continue;
+    // A new graph would not have this.
+    game.Run(graph + "pose 1");
+    choose("first");
+    EXPECT_EQ(game.Run(graph), "1");
+    choose("second");
+    EXPECT_EQ(game.Run(graph), "0");
+}
+
+TEST_F(Meadow, HasRoomForWhatTheClockSays) {
+    for (const std::string language : {"en", "de"}) {
+        game.Write("user.cfg", game.Read("user.cfg") + "Language " + language + "\n");
+        Start();
+        EXPECT_EQ(game.Run("rtar 1 1 1 part 20 setv va00 0 reps rean \"Panel Times\" setv va01 1 reps 5 "
+                           "sets va02 \"\\n\" adds va02 read \"Panel Times\" va00 adds va02 \", \" "
+                           "adds va02 read \"Panel Words\" va01 ptxt va02 doif npgs gt 1 outs va02 endi "
+                           "addv va01 1 repe addv va00 1 repe"),
+                  "");
+        game.Run("quit");
+        game.WaitForEnd();
+    }
+}
+
+TEST_F(Meadow, LaysBerriesBesideOneAnother) {
+    Start();
+    game.Run("enum 2 0 0 doif targ ne pntr kill targ endi next enum 4 0 0 kill targ next");
+    std::set<std::string> places;
+    for (int i = 0; i < 4; ++i) {
+        game.Run("rtar 3 9 3 mesg writ targ 1000");
+        while (!HasFailure() && game.Run("outv totl 2 2 1") != "1") continue;
+        places.insert(game.Run("rtar 2 2 1 outv posx kill targ"));
+        RunTicks(100);
+    }
+    EXPECT_EQ(places.size(), 4u);
 }
 
 TEST_F(Meadow, ShowsTheNextOneFromCloseByToo) {
