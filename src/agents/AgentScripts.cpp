@@ -44,12 +44,18 @@ ScriptResult Agent::ExecuteScriptForEventFromAgent(int32_t event, const AgentHan
 
 void Agent::RunScript(int32_t quanta) {
     const AgentHandle self = selfHandle;
+    ZELKMachine* const machine = &GetMachine();
     try {
-        GetMachine().UpdateVM(quanta);
+        machine->UpdateVM(quanta);
     } catch (const InvalidAgentHandle& error) {
         if (!ExecuteExceptionScript(error)) HandleRunError(error);
-    } catch (const ScriptsGivenUp&) {
-        StopAllScripts();
+    } catch (const ScriptsGivenUp& error) {
+        if (error.IsNews())
+            HandleRunError(error);
+        else if (!error.isInner)
+            StopAllScripts();
+        else if (!machineStack.empty() && &GetMachine() == machine)
+            machine->StopScript();
     } catch (const ZELKMachineRunError& error) {
         HandleRunError(error);
     }

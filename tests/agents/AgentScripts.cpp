@@ -3,6 +3,7 @@
 #include "tests/agents/AgentTest.h"
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
@@ -90,6 +91,22 @@ TEST_F(AgentScripts, WaitForTheScriptsThatTheyCall) {
     Start(agent, 1000);
     EXPECT_THAT(TakeNotes(), ElementsAre(12, 1, 2));
     EXPECT_EQ(agent.machinePool.size(), 1u);
+}
+
+TEST_F(AgentScripts, GoOnWhenWhatOneThatTheyCallHasSetOffIsGivenUp) {
+    Install(1000, "inst call 1001 0 0 testnote 1");
+    Install(1001, "testevent 2");
+    Agent& other = AddAgent({2, 3, 5});
+    ScriptTest::event = [&](ZELKMachine&) { Start(other, 1002); };
+    for (const auto& [source, error] : {std::pair("testevent 3", "Too many scripts run inside one another"),
+                                        {"inst loop setv va00 1 ever", "The script seemed frozen"}}) {
+        Install(1002, source, {2, 3, 5});
+        other.halted = false;
+        testing::internal::CaptureStderr();
+        Start(agent, 1000);
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(error));
+        EXPECT_THAT(TakeNotes(), ElementsAre(1)) << source;
+    }
 }
 
 TEST_F(AgentScripts, CallOneAnotherNineLevelsDeep) {

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <regex>
 #include <sstream>
 
 #include "display/entity/EntityImage.h"
@@ -39,8 +40,10 @@ TEST_F(SimpleAgents, AreMadeByScripts) {
 TEST_F(SimpleAgents, DoNotMakeOneAnotherForEver) {
     const std::string twice = "new: simp 2 3 6 \"door\" 5 1 300 new: simp 2 3 6 \"door\" 5 1 300";
     Install(ScriptEvent::Constructor, "testnote 7", {2, 3, 7});
-    for (const std::string start : {"inst ", ""}) {
-        Install(ScriptEvent::Constructor, start + twice + " adds ov00 \"no text\"", {2, 3, 6});
+    const std::string inText = "sets va00 \"" + std::regex_replace(twice, std::regex("\""), "\\\"") +
+                               "\" sets va00 zelk 0 0 0 0 va00 0 1 va01";
+    for (const std::string& source : {"inst " + twice, twice, "inst " + inText}) {
+        Install(ScriptEvent::Constructor, source + " adds ov00 \"no text\"", {2, 3, 6});
         testing::internal::CaptureStderr();
         // The script around them does all that it has to do.
         EXPECT_EQ(Run(twice + " reps 100 setv va00 1 repe new: simp 2 3 7 \"door\" 5 1 300 outs \"on\""), "on");

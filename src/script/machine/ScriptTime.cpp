@@ -28,7 +28,6 @@ std::optional<Measurement> measurement;
 // Those that run inside one another now and share their time, the outermost first.
 std::vector<ZELKMachine*> running;
 enum class GivenUp { None, AllButOutermost, All } givenUp = GivenUp::None;
-constexpr const char* tooDeep = "Too many scripts run inside one another";
 bool isDepthReported = false;  // since the outermost began
 
 std::set<std::string> installed;  // inside the outermost of all
@@ -61,11 +60,21 @@ void StopInnerScripts(size_t failedCount) {
 }
 
 void CheckGivenUp() {
-    if (givenUp == GivenUp::All) throw ScriptsGivenUp(GetRunErrorText(RunError::Aborted));
-    if (givenUp == GivenUp::AllButOutermost) throw ScriptsGivenUp(tooDeep);
+    if (givenUp == GivenUp::All) throw ScriptsGivenUp(ScriptsGivenUp::Reason::User, running.size() > 1);
+    if (givenUp == GivenUp::AllButOutermost) throw ScriptsGivenUp(ScriptsGivenUp::Reason::TooMany, true);
 }
 
 }  // namespace
+
+ScriptsGivenUp::ScriptsGivenUp(Reason reason, bool isInner)
+    : ZELKMachineRunError(reason == Reason::User ? GetRunErrorText(RunError::Aborted)
+                                                 : "Too many scripts run inside one another"),
+      isInner(isInner),
+      reason(reason) {}
+
+bool ScriptsGivenUp::IsNews() const {
+    return reason == Reason::TooMany && !std::exchange(isDepthReported, true);
+}
 
 FrozenScriptAnswer AskAboutFrozenScript() {
     platform::Question question;
@@ -117,8 +126,7 @@ void ThrowTooManyScripts() {
         givenUp = GivenUp::AllButOutermost;
         StopInnerScripts(0);
     }
-    if (std::exchange(isDepthReported, true)) throw ScriptsGivenUp(tooDeep);
-    throw ZELKMachineRunError(tooDeep);
+    throw ScriptsGivenUp(ScriptsGivenUp::Reason::TooMany, true);
 }
 
 void CheckInnerScript() {

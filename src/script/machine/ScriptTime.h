@@ -18,11 +18,22 @@ void LeaveScript();
 // the script up, and ScriptsGivenUp after that.
 void CheckScriptTime();
 
-// Scripts that run inside one another end together: the others would only set off the next ones. That has been said
-// once, and need not be said again. Where too many do, the outermost one goes on.
+// Scripts that run inside one another end together: the others would only set off the next ones. Where too many do, the
+// outermost one goes on.
 class ScriptsGivenUp : public ZELKMachineRunError {
   public:
-    using ZELKMachineRunError::ZELKMachineRunError;
+    enum class Reason { User, TooMany };
+    ScriptsGivenUp(Reason reason, bool isInner);
+
+    // For whoever would report it: what the user has given up he knows, and the other reason is said once. A script may
+    // have kept earlier ones of these errors for itself.
+    bool IsNews() const;
+
+    // The outermost one may have called it, and decides for itself.
+    const bool isInner;
+
+  private:
+    const Reason reason;
 };
 [[noreturn]] void ThrowTooManyScripts();
 // For one that has done its steps in time: it may be one of them.
