@@ -103,6 +103,14 @@ TEST_F(Module, GoesOnlineForAUser) {
     Check({{"outs net: user net: pass \"Bob\" \"\" outs net: user outs net: pass", "12345+2Bob"}});
 }
 
+// As other agents see it before the next tick.
+TEST_F(Module, KnowsTheUserAsSoonAsHeIsOnline) {
+    network.SetUser("Alice", "secret");
+    network.manager.client.Connect(server.GetLogin());
+    server.Welcome(network.manager.client);
+    Check({{"outv net: line outs net: user", "112345+2"}});
+}
+
 // Even the very script that has gone online may have been interrupted by what it sets off.
 TEST_F(Module, KnowsTheUserBeforeScriptsHearOfTheConnection) {
     Install(ScriptEvent::NetOnline, "testevent 135");

@@ -43,7 +43,10 @@ void Command_LINE(ZELKMachine& machine) {
 }
 
 int32_t IntegerRV_LINE(ZELKMachine&) {
-    return GetNetworkModule().manager.client.IsLoggedIn();
+    NetworkImplementation& network = GetNetworkModule();
+    const bool isOnline = network.manager.client.IsLoggedIn();
+    network.LearnUserId();
+    return isOnline;
 }
 
 int32_t IntegerRV_ERRA(ZELKMachine&) {
