@@ -252,18 +252,23 @@ TEST_F(Transfers, TakeEachFileOnceThatTheServerNumbers) {
         for (const uint32_t number : numbers) server.WriteUserMessage({6, 0}, fileEnvelope + "letter", 1, number);
         WaitForAnswerToProbe();
     };
-    write({7, 8});
+    constexpr uint32_t lowest = ZandorUserMessage::LowestNumber;
+    const std::string last = folder / "in/1T" + std::to_string(lowest + 2) + "-6+0.warp";
+    write({lowest, lowest + 1});
     EXPECT_EQ(List("in").size(), 2u);
     // The game has taken one, and is killed after it has stored the next one.
     platform::DeleteFile(folder / "in/" + List("in")[0]);
-    folder.Write("in/1T9-6+0.warp", "letter");
+    platform::WriteWholeFile(last, "letter");
     Restart();
     manager.GetInbox(manager.warpInDirectory);
-    platform::DeleteFile(folder / "in/1T9-6+0.warp");
+    platform::DeleteFile(last);
     Restart();
     Connect();
-    write({7, 8, 9, 10});
+    write({lowest, lowest + 1, lowest + 2, lowest + 3});
     EXPECT_EQ(List("in").size(), 2u);
+    // Servers that give none.
+    write({0, 0, 1, 1});
+    EXPECT_EQ(List("in").size(), 6u);
 }
 
 // Strangers cannot fill the disk.

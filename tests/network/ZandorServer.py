@@ -44,8 +44,10 @@ class Records:
             CREATE TABLE IF NOT EXISTS files (number INTEGER PRIMARY KEY AUTOINCREMENT, recipient INTEGER,
                                               sender INTEGER, content BLOB);
             CREATE INDEX IF NOT EXISTS files_by_recipient ON files (recipient, number);
-            -- The numbers of new records begin anywhere: no game must take their files for those of others.
-            INSERT INTO sqlite_sequence SELECT 'files', abs(random() % 1000000000)
+            -- Games know files by numbers from 2147483648 on. Those of new records begin anywhere: no game must take
+            -- their files for those of others.
+            DELETE FROM sqlite_sequence WHERE name = 'files' AND seq < 2147483648;
+            INSERT INTO sqlite_sequence SELECT 'files', 2147483648 + abs(random() % 1000000000)
                 WHERE NOT EXISTS (SELECT * FROM sqlite_sequence WHERE name = 'files');
             """
         )

@@ -260,7 +260,7 @@ bool CZandorClient::ReceiveUserMessage(const VorelMessageHeader& header, VorelSo
     if (!socket.ReadExact(data.data(), data.size())) return false;
     auto message = ReadUserMessage(std::move(data));
     if (!message) return true;
-    message->number = header.reserved;
+    if (header.reserved >= ZandorUserMessage::LowestNumber) message->number = header.reserved;
     const auto envelope = Envelope::Read(message->data);
     std::unique_lock lock(guard);
     WaitForRoom(lock);

@@ -84,6 +84,8 @@ struct ZandorUserMessage {
     ZandorId sender;
     // Of a file that the server keeps until it has arrived: it comes again under the same number. 0 when there is none.
     uint32_t number = 0;
+    // What other servers may leave in its place is smaller, and stands for no file.
+    static constexpr uint32_t LowestNumber = 1u << 31;
     std::string data;
 };
 
