@@ -586,6 +586,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     int32_t FindMetaRoomAround() const;
     // Without regard to the room that a vehicle's cabin counts as.
     int32_t FindRoomAround() const;
+    // Of all places in its metaroom that are the same, the one nearest to the agent.
+    Vector2 FindNearestCopy(Vector2 point) const;
     Vector2 MapToView(OwnPoint point, int32_t layer) const;
     FloatRect MapToView(const FloatRect& area, int32_t layer) const;
     static float GetScaleInView(int32_t layer);

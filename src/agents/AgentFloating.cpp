@@ -8,7 +8,9 @@ Vector2 Agent::GetFloatingPlace() const {
 
 void Agent::SetFloatingPlace(Vector2 place) {
     if (const Agent* const target = floatTarget.Get()) {
-        floatOffset = place - target->position;
+        // Both may stand on different sides of the seam.
+        const Vector2 centre = place + (GetCentre() - position);
+        floatOffset = place + (target->WrapPointToAgent(centre) - centre) - target->position;
         return;
     }
     const MainCamera& camera = GetMainCamera();

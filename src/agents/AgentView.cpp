@@ -174,25 +174,29 @@ FloatRect Agent::GetAreaInWorld() const {
     return MapToWorld(FloatRect{position.x, position.y, position.x + width, position.y + height});
 }
 
+Vector2 Agent::FindNearestCopy(Vector2 point) const {
+    const MetaRoom* const metaRoom = theWorld->GetMap().GetMetaRoom(GetMetaRoom());
+    if (!metaRoom || !metaRoom->wraps) return point;
+    const float widths = std::round((point.x - GetCentre().x) / metaRoom->width);
+    return {std::isfinite(widths) ? point.x - widths * metaRoom->width : point.x, point.y};
+}
+
 Vector2 Agent::WrapPointToAgent(Vector2 point) const {
     if (!HasSeams()) return point;
-    const Map& map = theWorld->GetMap();
-    const int32_t id = GetMetaRoom();
-    const MetaRoom* const metaRoom = map.GetMetaRoom(id);
-    if (!metaRoom || !metaRoom->wraps) return point;
-    int32_t there = id;
+    int32_t id = -1;
+    const bool isHere = theWorld->GetMap().FindMetaRoomAtPoint(point.x, point.y, id) && id == GetMetaRoom();
     // What floats may be seen above or below the metaroom, too.
-    if (GetSeenLayer() == 0 && (!map.FindMetaRoomAtPoint(point.x, point.y, there) || there != id)) return point;
-    const float centre = GetCentre().x;
-    point.x = centre + map.WrappedDeltaX(id, centre, point.x);
-    return point;
+    return isHere || GetSeenLayer() != 0 ? FindNearestCopy(point) : point;
 }
 
 Vector2 Agent::MapFrom(const Agent& other, OwnPoint point) const {
-    if (GetSeenLayer() == 0) return WrapPointToAgent(other.MapToWorld(point));
+    if (GetSeenLayer() == 0) {
+        const Vector2 inWorld = other.MapToWorld(point);
+        return HasSeams() && other.GetMetaRoom() == GetMetaRoom() ? FindNearestCopy(inWorld) : inWorld;
+    }
     Vector2 seen = other.MapToView(point, other.GetSeenLayer());
     // The world may be seen several times: what is nearest to the agent counts.
-    if (other.GetSeenLayer() == 0)
+    if (other.GetSeenLayer() == 0 && other.GetMetaRoom() == GetMainCamera().GetMetaRoomId())
         seen.x = float(GetMainCamera().FindWrapBand().FindNearest(seen.x, MapToView(GetCentre(), GetSeenLayer()).x));
     return MapFromView(seen);
 }
@@ -204,19 +208,15 @@ Vector2 Agent::GetWayTo(const Agent& other, OwnPoint from, OwnPoint to) const {
         return isHand(agent) || GetScaleInView(agent.GetSeenLayer()) == 1;
     };
     if (!hasWorldScale(*this) || !hasWorldScale(other)) return MapFrom(other, to) - from;
-    struct Place {
-        Vector2 inWorld;
-        float shift;
+    if (!HasSeams()) return to - from;
+    const auto getShift = [&](const Agent& agent) {
+        return isHand(agent) ? agent.MapToWorld(agent.position).x - agent.position.x
+                             : agent.GetCentreInWorld().x - agent.GetCentre().x;
     };
-    const auto find = [&](const Agent& agent) -> Place {
-        const OwnPoint own = isHand(agent) ? agent.position : agent.GetCentre();
-        const Vector2 inWorld = isHand(agent) ? agent.MapToWorld(own) : agent.GetCentreInWorld();
-        return {inWorld, inWorld.x - own.x};
-    };
-    const Place here = find(*this), there = find(other);
-    return {theWorld->GetMap().WrappedDeltaXBetweenPoints(here.inWorld, there.inWorld, from.x + here.shift,
-                                                          to.x + there.shift),
-            to.y - from.y};
+    const int32_t id = GetMetaRoom();
+    const float across = theWorld->GetMap().WrappedDeltaX(id == other.GetMetaRoom() ? id : -1, from.x + getShift(*this),
+                                                          to.x + getShift(other));
+    return {across, to.y - from.y};
 }
 
 Vector2 Agent::GetPlaceForScripts(OwnPoint point) const {

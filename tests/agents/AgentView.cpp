@@ -248,6 +248,36 @@ TEST_F(AgentView, DoesNotPullApartWhatFloats) {
     }
 }
 
+// Zoomed out, the window reaches farther down than the metaroom, which goes round there all the same.
+TEST_F(AgentView, LeadsRoundTheSeamToWhatFloatsBelowTheMetaroom) {
+    Agent& box = AddBox();
+    Agent& lying = AddBox();
+    box.SetAttributes(Agent::Floatable);
+    lying.MoveTo({2930, 2300});
+    for (const float zoom : {0.25f, 0.5f, 1.0f}) {
+        SCOPED_TRACE(zoom);
+        Show(round, {2900, 2000});
+        Scale(zoom, 1);
+        box.floatOffset = {10, 620};
+        box.UpdateFloatingPosition();
+        const Vector2 way = lying.GetWayTo(box, lying.GetCentre(), box.GetCentre());
+        const Vector2 back = box.GetWayTo(lying, box.GetCentre(), lying.GetCentre());
+        EXPECT_LE(std::abs(way.x), 500);
+        EXPECT_NEAR(way.x, -back.x / zoom, 0.1);
+        EXPECT_NEAR(way.y, -back.y / zoom, 0.1);
+    }
+}
+
+// Its place is on the other side of the seam, and is still the one beside its partner when that goes to the screen.
+TEST_F(AgentView, KeepsWhatFloatsWithAnotherBesideIt) {
+    Show(round, {2900, 2200});
+    AddCart().MoveTo({2895, 2300});
+    AddBox();
+    CheckWith(
+        "rtar 2 3 6 seta va00 targ rtar 2 3 5 attr 32 frel va00 flto 110 20 ",
+        {{"outv posl", "2005.000000"}, {"mvto posl post outv fltx outs \" \" outv flty", "110.000000 20.000000"}});
+}
+
 // A passenger and parts hang over the seam.
 TEST_F(AgentView, IsTheSameOfCopiesAndInALoadedWorld) {
     Show(round, {2900, 2200});
