@@ -35,6 +35,14 @@ void Agent::UpdatePresence() {
     motion.SetWorldVelocity(velocity);
 }
 
+// Most of a crowd is not even as high or as low. To look closer takes longer.
+static bool MayTouch(const Agent& one, const Agent& other) {
+    if (one.drawingLayer != 0 || other.drawingLayer != 0) return true;
+    const float height = one.motion.presenceCentre.y - other.motion.presenceCentre.y;
+    const float radius = one.motion.presenceRadius + other.motion.presenceRadius;
+    return height * height < radius * radius;
+}
+
 // How far apart the centres of two circles are that touch, in the pixels of this agent.
 float Agent::GetReachTo(const Agent& other) const {
     const float scale = GetScaleInView(other.GetSeenLayer()) / GetScaleInView(GetSeenLayer());
@@ -45,12 +53,8 @@ float Agent::GetReachTo(const Agent& other) const {
 std::optional<Vector2> Agent::FindOverlap(Agent& other) const {
     // The circles alone: scripts may have set speeds that count from the next turn on.
     PlaceCircle(other);
-    const Vector2 here = motion.presenceCentre, there = other.motion.presenceCentre;
+    const Vector2 distance = -GetWayTo(other, motion.presenceCentre, other.motion.presenceCentre);
     const float reach = GetReachTo(other);
-    // Most of a crowd is not even as high or as low. To look across a seam takes longer.
-    const float height = here.y - there.y;
-    if (drawingLayer == other.drawingLayer && !(height * height < reach * reach)) return std::nullopt;
-    const Vector2 distance = -GetWayTo(other, here, there);
     return Dot(distance, distance) < reach * reach ? std::optional(distance) : std::nullopt;
 }
 
@@ -64,7 +68,8 @@ void Agent::CollideWithPresences(Vector2 start) {
         touching.clear();
         for (Agent* const other : nearby) {
             if (AgentSpatialIndex::GetSerial(*other) >= before || other->garbage) continue;
-            if (FindOverlap(*other)) touching.push_back(other);
+            PlaceCircle(*other);
+            if (MayTouch(*this, *other) && FindOverlap(*other)) touching.push_back(other);
         }
         std::ranges::sort(touching, std::greater(),
                           [](const Agent* other) { return AgentSpatialIndex::GetSerial(*other); });
