@@ -268,6 +268,21 @@ TEST_F(AgentView, LeadsRoundTheSeamToWhatFloatsBelowTheMetaroom) {
     }
 }
 
+// It lies a little to the left of the creature that is led, and there another metaroom begins.
+TEST_F(AgentView, IsThatOfTheCreatureForTheHandThatLeadsIt) {
+    int32_t left = -1;
+    ASSERT_TRUE(theWorld->GetMap().AddMetaRoom(1000, 2000, 1000, 600, "Plain", left));
+    Show(round, {2900, 2200});
+    Agent& box = AddBox();
+    box.MoveTo({1992, 2300});
+    PointerAgent& hand = pointer.AsPointerAgent<PointerAgent>();
+    hand.holdsHands = true;
+    hand.handHolder = box.GetSelfHandle();
+    hand.Update();
+    EXPECT_EQ(hand.GetMetaRoom(), round);
+    EXPECT_TRUE(hand.IsOnScreen());
+}
+
 // Its place is on the other side of the seam, and is still the one beside its partner when that goes to the screen.
 TEST_F(AgentView, KeepsWhatFloatsWithAnotherBesideIt) {
     Show(round, {2900, 2200});

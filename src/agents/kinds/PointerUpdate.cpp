@@ -52,7 +52,7 @@ void PointerAgent::FollowMouseOrCreature() {
     if (holdsHands) {
         constexpr Vector2 grip = {-5, -10};
         if (const Agent* const holder = handHolder.Get())
-            return SimpleAgent::MoveTo(holder->MapToWorld(holder->GetHandPoint()) + grip);
+            return SimpleAgent::MoveTo(holder->MapToWorld(holder->GetHandPoint() + grip));
         LetGoOfHand();
     }
     FollowView();
