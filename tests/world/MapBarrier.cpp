@@ -51,6 +51,9 @@ TEST_F(MapBarrier, FollowsLinesAcrossTheSeam) {
     const int32_t left = AddBox(metaRoom, 1000, 0, 1005, 500);
     const int32_t middle = AddBox(metaRoom, 1005, 0, 1500, 500);
     AddBox(metaRoom, 1500, 0, 2000, 500);
+    // Their walls stand right at the seam, on both sides.
+    AddBox(AddMetaRoom(0, 0, 1000, 500), 500, 0, 1000, 500);
+    AddBox(AddMetaRoom(2000, 0, 1000, 500), 2000, 0, 2500, 500);
     ASSERT_TRUE(map.SetMetaRoomWrap(metaRoom, true));
     EXPECT_EQ(map.DistanceToFirstBarrier({1990, 50}, {1010, 50}, 100), -1);
     ASSERT_TRUE(map.SetDoorPermeability(left, middle, 0));

@@ -209,8 +209,8 @@ class Map : public PersistentObject {
                            std::vector<float>& offsets) const;
 
     // Walls in the way. A door blocks whoever needs a greater permeability than it has.
-    // The distance from the start, or -1 when the line is free.
-    float FirstBarrierAlongSegment(Vector2 start, Vector2 end, int32_t permeability);
+    // The distance from the start, or -1 when the line is free. With a metaroom, only what belongs to that counts.
+    float FirstBarrierAlongSegment(Vector2 start, Vector2 end, int32_t permeability, int32_t metaRoomId = -1);
     // The same, across the seam of a wrapping metaroom.
     float DistanceToFirstBarrier(Vector2 start, Vector2 end, int32_t permeability);
     bool IsShapeClear(const ShapeOutline& shape, int32_t permeability, int32_t metaRoomId);

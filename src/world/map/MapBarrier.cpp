@@ -120,12 +120,16 @@ static void VisitCells(const Segment& way, double width, double height, Visit vi
 
 // --- Queries ---
 
-float Map::FirstBarrierAlongSegment(Vector2 start, Vector2 end, int32_t permeability) {
+float Map::FirstBarrierAlongSegment(Vector2 start, Vector2 end, int32_t permeability, int32_t metaRoomId) {
     constexpr double shortest = 0.01;
     Segment way(start, end);
     if (!(way.GetLength() >= shortest) || !std::isfinite(way.GetLength())) return -1;
+    const auto isThere = [&](const Door& door) {
+        const Room* const room = GetRoom(door.firstRoomId >= 0 ? door.firstRoomId : door.secondRoomId);
+        return metaRoomId < 0 || !room || room->metaRoomId == metaRoomId;
+    };
     const auto examine = [&](const Door& door) {
-        if (!door.IsShared() || door.permeability < permeability) way.Cross(door);
+        if ((!door.IsShared() || door.permeability < permeability) && isThere(door)) way.Cross(door);
     };
     if (!IsDoorIndexUsed) {
         for (const auto& door : doors) examine(*door);
@@ -166,7 +170,8 @@ float Map::DistanceToFirstBarrier(Vector2 start, Vector2 end, int32_t permeabili
             if (std::abs(end.x - start.x) < 0.000001f) return -1;
             stop.y = start.y + (stop.x - start.x) / (end.x - start.x) * (end.y - start.y);
         }
-        const float distance = FirstBarrierAlongSegment(start, stop, permeability);
+        // Walls of the metaroom next door may stand right at the seam.
+        const float distance = FirstBarrierAlongSegment(start, stop, permeability, metaRoomId);
         if (distance >= 0) return covered + distance;
         if (endsInside || crossings == 1) return -1;
         const Vector2 way = stop - start;
