@@ -1,13 +1,17 @@
 #include <gmock/gmock.h>
+#include <SDL3/SDL_init.h>
 
 #include "agents/kinds/PointerAgent.h"
 #include "agents/kinds/Vehicle.h"
 #include "agents/ScriptEvents.h"
 #include "app/input/InputQueue.h"
+#include "common/AuthorSettings.h"
 #include "display/entity/EntityImage.h"
 #include "display/scene/DrawIndex.h"
 #include "display/scene/Sprite.h"
 #include "persistence/DirectoryManager.h"
+#include "sound/MidiPlayer.h"
+#include "sound/SoundManager.h"
 #include "tests/display/CameraTest.h"
 
 namespace {
@@ -160,6 +164,24 @@ TEST_F(AgentView, LeadsScriptsToPassengers) {
         EXPECT_EQ(theWorld->GetMap().GetCurrentMetaRoomId(), round) << style;
         EXPECT_EQ(camera.GetTrackedAgent(), box.GetSelfHandle());
     }
+}
+
+// The middle of the view lies beyond the seam.
+TEST_F(AgentView, BringsTheMusicOfItsOwnMetaRoom) {
+    SDL_InitSubSystem(SDL_INIT_AUDIO);
+    theSoundManager = std::make_unique<SoundManager>();
+    theAuthorSettings.myUseMidiMusicSystem = true;
+    theWorld->GetMap().GetRoom(room)->musicTrack = "meadow song";
+    theWorld->GetMap().GetRoom(neighbourRoom)->musicTrack = "song from next door";
+    Show(round, {2900, 2200});
+    theMidiPlayer.ForgetTrack();
+    testing::internal::CaptureStderr();
+    theMidiPlayer.PlayMidiFile("nothing", false);
+    theWorld->UpdateMusic(true);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("There is no music \"meadow song.mid\""));
+    theAuthorSettings.myUseMidiMusicSystem = false;
+    theSoundManager.reset();
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
 // The window of an error offers to show its agent.

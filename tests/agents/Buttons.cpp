@@ -2,6 +2,7 @@
 
 #include "agents/kinds/PointerAgent.h"
 #include "agents/parts/UIButton.h"
+#include "display/engine/DisplayEngine.h"
 #include "tests/agents/PartTest.h"
 
 using testing::ElementsAre;
@@ -70,6 +71,25 @@ TEST_F(Buttons, WorkAcrossTheSeam) {
     button.Animate();
     EXPECT_EQ(button.image->currentImage, 1u);
     EXPECT_THAT(ClickAt({25, 101}), IsEmpty());
+}
+
+// What floats is twice as large as the world here.
+TEST_F(Buttons, ArePressedByOtherAgentsWhereTheyAreSeen) {
+    GetDisplayEngine().SetInterfaceScale(2);
+    panel.SetAttributes(Agent::Floatable);
+    panel.floatOffset = {100, 100};
+    panel.UpdateFloatingPosition();
+    Add(3, Make({50, 0}));
+    Agent& presser = AddAgent({2, 3, 6});
+    const auto press = [&](Vector2 place) {
+        presser.MoveTo(place);
+        Click(presser.GetSelfHandle());
+        theWorld->DeliverMessages();
+        return TakeNotes();
+    };
+    EXPECT_THAT(press({304, 202}), ElementsAre(3));
+    EXPECT_THAT(press({152, 101}), IsEmpty());
+    GetDisplayEngine().SetInterfaceScale(1);
 }
 
 TEST_F(Buttons, AnimateUnderThePointer) {

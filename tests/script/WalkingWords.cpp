@@ -1,6 +1,8 @@
 #include "agents/kinds/PointerAgent.h"
+#include "creature/chemistry/Biochemistry.h"
 #include "creature/faculties/LifeFaculty.h"
 #include "creature/faculties/MotorFaculty.h"
+#include "creature/faculties/SensoryFaculty.h"
 #include "display/engine/DisplayEngine.h"
 #include "tests/creature/SkeletonTest.h"
 #include "world/map/Map.h"
@@ -109,6 +111,7 @@ TEST_F(WalkingWords, ReachForWhatFloats) {
     agent.floatOffset = {251, 190};
     agent.UpdateFloatingPosition();
     EXPECT_TRUE(creature.CanSee(handle));
+    EXPECT_LT(creature.GetDistanceTo(handle), 20);
     creature.SetItAgent(handle);
     creature.SetItIgnored(false);
     Run("touc testnote 1", 2);
@@ -116,6 +119,30 @@ TEST_F(WalkingWords, ReachForWhatFloats) {
     for (int tick = 0; tick < 20; ++tick) Update(creature);
     EXPECT_EQ(TakeNotes(), std::vector<int32_t>{1});
     GetDisplayEngine().SetInterfaceScale(1);
+}
+
+// It floats on the screen, before the room on the right.
+TEST_F(WalkingWords, SmellWhereItIsSeen) {
+    constexpr int32_t smell = 5, firstSmellChemical = 165;
+    ASSERT_TRUE(theWorld->GetMap().SetRoomProperty(1, smell, 0.5f));
+    GetDisplayEngine().SetInterfaceScale(2);
+    EXPECT_EQ(Ask(creature, "attr 32 velo 0 0 flto 300 100"), "");
+    creature.GetSensoryFaculty().Update();
+    EXPECT_EQ(creature.GetBiochemistry().GetConcentration(firstSmellChemical + smell), 0.5f);
+    GetDisplayEngine().SetInterfaceScale(1);
+}
+
+// Its partner stands at the seam, and it hangs over that.
+TEST_F(WalkingWords, TellWhereItsBodyIsInTheMetaRoom) {
+    ASSERT_TRUE(theWorld->GetMap().SetMetaRoomWrap(0, true));
+    agent.MoveTo({990, 300});
+    creature.variables[0].SetAgent(handle);
+    EXPECT_EQ(Ask(creature, "attr 32 frel ov00 flto 40 0"), "");
+    ASSERT_GT(creature.position.x, 1000);
+    for (const char* const word : {"posx", "mthx", "hedx 0", "prtx 1", "prtl 0", "dftx", "uftx"}) {
+        const float x = std::stof(Ask(creature, "outv " + std::string(word)));
+        EXPECT_TRUE(x > 0 && x < 100) << word << ": " << x;
+    }
 }
 
 TEST_F(WalkingWords, ApproachIt) {
