@@ -44,6 +44,18 @@ class AgentView : public CameraTest {
         const AgentHandle cart = GetAgentManager().CreateVehicle({2, 3, 6}, {"cart", 1, 0, 5});
         return cart.AsAgent();
     }
+    struct Ride {
+        Agent& cart;
+        Agent& passenger;
+    };
+    // The passenger hangs over the seam, into the metaroom next door.
+    static Ride AddCartOnSeam() {
+        const Ride ride = {AddCart(), AddBox()};
+        ride.cart.MoveTo({2945, 2300});
+        ride.passenger.MoveTo({2010, 2320});
+        ride.cart.PickUp(ride.passenger.GetSelfHandle());
+        return ride;
+    }
     void Scale(float zoom, float interfaceScale) {
         GetDisplayEngine().SetInterfaceScale(interfaceScale);
         camera.SetWorldZoom(zoom);
@@ -109,14 +121,9 @@ TEST_F(AgentView, IsThatOfTheWindowForWhatFloats) {
     }
 }
 
-// It hangs over the seam, into the metaroom next door.
 TEST_F(AgentView, IsThatOfTheCartForPassengers) {
     Show(round, {2900, 2200});
-    Agent& cart = AddCart();
-    Agent& box = AddBox();
-    cart.MoveTo({2945, 2300});
-    box.MoveTo({2010, 2320});
-    cart.PickUp(box.GetSelfHandle());
+    const auto [cart, box] = AddCartOnSeam();
     EXPECT_EQ(box.position, (Vector2{3010, 2320})) << "where it was";
     EXPECT_EQ(box.GetMetaRoom(), round);
     EXPECT_NE(box.GetRoom(), neighbourRoom);
@@ -138,11 +145,7 @@ TEST_F(AgentView, IsThatOfTheCartForPassengers) {
 // It rides over the seam, and its position lies in the metaroom next door: what scripts are told of it does not.
 TEST_F(AgentView, LeadsScriptsToPassengers) {
     Show(round, {2900, 2200});
-    Agent& cart = AddCart();
-    Agent& box = AddBox();
-    cart.MoveTo({2945, 2300});
-    box.MoveTo({2010, 2320});
-    cart.PickUp(box.GetSelfHandle());
+    const Agent& box = AddCartOnSeam().passenger;
     const std::string here = " outv meta outs \" \" outv cmrx", isHere = std::to_string(round) + " 2020";
     CheckWith("rtar 2 3 5 ",
               {{"outv posl outs \" \" outv posx outs \" \" outv posr", "2010.000000 2020.000000 2030.000000"},
@@ -186,11 +189,7 @@ TEST_F(AgentView, BringsTheMusicOfItsOwnMetaRoom) {
 
 // The window of an error offers to show its agent.
 TEST_F(AgentView, IsBroughtToWhereverTheAgentIs) {
-    Agent& cart = AddCart();
-    Agent& box = AddBox();
-    cart.MoveTo({2945, 2300});
-    box.MoveTo({2010, 2320});
-    cart.PickUp(box.GetSelfHandle());
+    Agent& box = AddCartOnSeam().passenger;
     Agent& distant = AddBox();
     distant.MoveTo({500, 2500});
     for (const int32_t metaRoom : {plain, round, neighbour}) {
