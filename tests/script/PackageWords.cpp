@@ -124,6 +124,12 @@ TEST_F(PackageWords, LeaveAnAgentAloneThatIsBusy) {
     running.RemoveUse();
     EXPECT_EQ(Inject("busy"), "0");
     EXPECT_TRUE(Exists("Sounds/notes.wav"));
+    // Scripts beyond the count are none of the agent's.
+    running.AddUse();
+    agent.SetInteger("Script Count", 1);
+    Pack("shorter", agent);
+    EXPECT_EQ(Inject("shorter"), "0");
+    running.RemoveUse();
 }
 
 // The script may remove the agent whose variable takes the report.

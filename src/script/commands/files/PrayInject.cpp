@@ -24,8 +24,10 @@ std::string GetScriptTag(int32_t index) {
 bool IsOldVersionBusy(const std::string& agent, std::string& report) {
     GetPrayManager().UpdatePackageOf(agent);
     const StringIntGroup tags = GetPrayManager().GetTags(agent);
+    int32_t count = 0;
+    tags.GetInteger("Script Count", count);
     std::string source;
-    for (int32_t i = 0; tags.GetString(GetScriptTag(i), source); ++i) {
+    for (int32_t i = 0; i < count && tags.GetString(GetScriptTag(i), source); ++i) {
         std::istringstream input(source);
         const ScriptFile scripts = ReadScriptFile(input);
         std::ostringstream log;
