@@ -235,14 +235,18 @@ TEST_F(CreatureTravel, KeepsExportsOfOtherTypesApart) {
     event = [&](ZELKMachine& machine) { creature = machine.targ; };
     EXPECT_EQ(RunThrough("outv pray impo \"" + moniker + ".ABAB\" 1 1 testevent 0"), "0");
     ASSERT_TRUE(creature.IsCreature());
-    const std::string package = *platform::ReadWholeFile(GetPackage());
+    const std::string path = GetPackage();
+    const std::string package = *platform::ReadWholeFile(path);
     const size_t eventCount = GetEvents(moniker).size();
     EXPECT_EQ(Export("expo", "ABABCD"), "1");
     EXPECT_TRUE(creature.IsValid());
     EXPECT_EQ(GetEvents(moniker).size(), eventCount);
     EXPECT_EQ(platform::ReadWholeFile(GetPackage()), package);
+    // Whoever takes one of the two in takes its file away.
     EXPECT_EQ(Export(), "0");
-    EXPECT_GT(platform::ReadWholeFile(GetPackage())->size(), package.size());
+    EXPECT_EQ(platform::ReadWholeFile(path), package);
+    EXPECT_EQ(Import(), "0");
+    EXPECT_EQ(GetPackage(), path);
 
     EXPECT_EQ(RunThrough("outv pray expo \"\""), Fail(RunError::NoTarget));
     CheckSimple({{"outv pray expv \"\"", Fail(RunError::TargetNotACreature)}});

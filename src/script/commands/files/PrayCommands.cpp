@@ -131,6 +131,9 @@ int32_t Export(ZELKMachine& machine) {
     creatureExport.isItsOwn = machine.ownr == machine.targ;
     // The player has put it there since the last scan. It may hold the same creature.
     if (platform::GetFileInfo(creatureExport.path)) GetPrayManager().Refresh();
+    // Whoever takes a creature in takes its file away, and would take along what else is in there.
+    for (int32_t number = 2; platform::GetFileInfo(creatureExport.path); ++number)
+        creatureExport.path = MakeExportPath(moniker + "_" + std::to_string(number), name, creatureExport.isExtended);
     const CreatureExport::Result result = creatureExport.Run(creature.GetHandle());
     if (result == CreatureExport::Done) GetWorld().ForgetGuest(moniker);
     GetPrayManager().Refresh();
