@@ -178,6 +178,7 @@ void Creature::UpdateFaculties() {
     if (uint32_t(updateCount) % phaseCount != updatePhase) return;
     if (monitor && SDL_GetTicks() - monitor->GetLastUse() > longestMonitorPause) CloseMonitor();
     if (GetLifeFaculty().IsDead()) return;
+    constantLocus = 1;  // whatever a script or an archive has made of it
     if (const Agent* const it = GetItAgent().Get()) itFootPoint = Vector2(it->GetFootPoint());
 
     // What they start may end the creature.

@@ -130,8 +130,10 @@ TEST_F(ChemistryTest, ReceptorsReachOnlyTheirOwnCreature) {
 
 TEST_F(ChemistryTest, EmittersReleaseWhatLociSay) {
     Creature& creature = MakeCreature({KeepAll(), StartWith(Biochemistry::Energy, full),
-                                       MakeEmitter({1, 5, 3, 40, 51, 1, 255, 0}),   // from a drive
-                                       MakeEmitter({1, 1, 7, 41, 0, 1, 100, 3})});  // clears its locus
+                                       MakeEmitter({1, 5, 3, 40, 51, 1, 255, 0}),  // from a drive
+                                       MakeEmitter({1, 1, 7, 41, 0, 1, 100, 3}),   // clears its locus
+                                       MakeEmitter({1, 4, 0, 42, 0, 1, 100, 3}),   // cannot clear what is always 1
+                                       MakeEmitter({1, 4, 0, 43, 0, 1, 255, 0})});
     creature.drives[3] = 0.7f;
     float& floating = *creature.GetLocusAddress(ChemicallyActive::ReceptorLocus, 1, 1, 7);
     floating = 0.1f;
@@ -139,6 +141,13 @@ TEST_F(ChemistryTest, EmittersReleaseWhatLociSay) {
     EXPECT_FLOAT_EQ(Get(creature, 40), 0.5f);
     EXPECT_FLOAT_EQ(Get(creature, 41), 100.0f / 255);
     EXPECT_EQ(floating, 0);
+    EXPECT_EQ(Get(creature, 43), 1);
+
+    // Neither can a script, nor an archive from when they could.
+    creature.GetBiochemistry().SetConcentration(43, 0);
+    *creature.GetLocusAddress(ChemicallyActive::EmitterLocus, 1, 4, 0) = 0;
+    Live(creature, 2);
+    EXPECT_EQ(Get(creature, 43), 1);
 }
 
 TEST_F(ChemistryTest, GenesOfOrgansFollowTheirOrgan) {

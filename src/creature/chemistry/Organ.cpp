@@ -29,6 +29,11 @@ float GetReactingShare(float rate) {
     return 1 - std::exp2(-1 / std::pow(2.2f, 32 * (1 - rate)));
 }
 
+// The locus that always reads 1, for regular emitters.
+bool IsConstant(const Emitter& emitter) {
+    return emitter.organ == Locus::CreatureOrgan && emitter.tissue == Locus::Sensorimotor && emitter.locus == 0;
+}
+
 void WritePart(QuillarksArchive& archive, const Reaction::Part& part) {
     archive.Write(part.amount);
     archive.Write(part.chemical);
@@ -263,7 +268,7 @@ void Organ::RunEmitters() {
             owner->AddConcentration(emitter.chemical,
                                     emitter.flags & Emitter::Digital ? emitter.gain : excess * emitter.gain);
         }
-        if (emitter.flags & Emitter::ClearsLocus) *emitter.source = 0;
+        if (emitter.flags & Emitter::ClearsLocus && !IsConstant(emitter)) *emitter.source = 0;
     }
 }
 
