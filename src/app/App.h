@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+class Catalogue;
 class EntityImage;
 
 // The program: its start, its ticks and its end. What other modules read and set stands apart: theClock,
@@ -49,6 +50,8 @@ class App {
     bool RefreshCatalogue();
     // As in the names of catalogue files: "en".
     static std::string GetLanguage();
+    // Without those that came with the world. Throws where the game could not start in that language.
+    static Catalogue ReadGameTexts(const std::string& language);
     std::string BuildWindowTitle() const;
     static std::string GetVersionString();
     static std::string GetEditionVersion();

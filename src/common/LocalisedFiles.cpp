@@ -39,6 +39,13 @@ std::string_view GetFileName(std::string_view path) {
 
 }  // namespace
 
+std::string GetLanguageOfFile(std::string_view path) {
+    const std::string_view name = GetFileName(path);
+    const std::string_view stem = name.substr(0, name.find('.'));
+    const size_t dash = stem.find('-');
+    return dash == stem.npos ? std::string() : std::string(stem.substr(dash + 1));
+}
+
 bool ListLocalisedFiles(const std::string& directory, const std::string& languageCode, const std::string& pattern,
                         std::vector<std::string>& paths, const std::vector<std::string>& others) {
     const auto entries = platform::ListDirectory(directory, pattern);
@@ -66,8 +73,8 @@ bool ListLocalisedFiles(const std::string& directory, const std::string& languag
         const size_t dot = std::min(name.find('.'), name.size());
         const std::string_view stem = name.substr(0, dot);
         const size_t dash = std::min(stem.find('-'), stem.size());
-        const Language language = dash < stem.size() ? SplitLanguageCode(stem.substr(dash + 1)) : Language{};
-        const int rank = RankLanguage(language, wanted);
+        const std::string code = GetLanguageOfFile(file);
+        const int rank = RankLanguage(SplitLanguageCode(code), wanted);
         const std::string neutralName = std::string(stem.substr(0, dash)) + std::string(name.substr(dot));
 
         const auto [choice, isNew] = choices.try_emplace(neutralName, Choice{paths.size(), rank});

@@ -6,6 +6,7 @@
 #include "app/assets/NeededTexts.h"
 #include "app/assets/PendingUpdates.h"
 #include "common/Catalogue.h"
+#include "common/FileNames.h"
 #include "common/pray/PrayManager.h"
 #include "display/cameras/BackgroundLayer.h"
 #include "display/images/Bitmap.h"
@@ -223,6 +224,35 @@ TEST_F(AssetInstaller, KeepsTheTextsOfTheProgram) {
     Pack({{"kite.catalogue", "ARRAY \"Brain Parameters\" 2 \"3\" \"4\" ARRAY \"Bird\" 1 \"robin\""}});
     EXPECT_TRUE(Install("kite.catalogue", CatalogueDirectory));
     EXPECT_EQ(theCatalogue.GetText("Bird", 0), "robin");
+}
+
+// The player may choose another one, and the game must start in that, too.
+TEST_F(AssetInstaller, KeepsTheTextsOfAllLanguages) {
+    const std::string own = "ARRAY \"Brain Parameters\" 2\n\"1\"\n\"2\"\n";
+    game.Write("Catalogue/kite.catalogue", own);
+    game.Write("Catalogue/bird-de.catalogue", "ARRAY \"Bird\" 1 \"Amsel\"");
+    ASSERT_TRUE(GetApp().RefreshCatalogue());
+    const struct {
+        std::string name;
+        std::string texts;
+        bool isInstalled;
+    } cases[] = {
+        {"kite-fr.catalogue", "ARRAY \"Kite\" 1 \"rouge\"", false},
+        {"kite-de-at.catalogue", "ARRAY", false},
+        {"Kite-de.Catalogue", own + "ARRAY OVERRIDE \"Agent Classifiers\" 1 \"2 3 4\"", false},
+        {"kite-de.catalogue", own + "ARRAY \"Bird\" 1 \"Drossel\"", false},
+        {"kite-de.catalogue", own + "ARRAY \"Kite\" 1 \"rot\"", true},
+        {"wind.catalogue", "ARRAY \"Kite\" 1 \"red\"", false},
+        {"wind-de.catalogue", "ARRAY \"Kite\" 1 \"red\"", false},
+        {"wind.catalogue", "ARRAY \"Wind\" 1 \"east\"", true},
+    };
+    for (const auto& [name, texts, isInstalled] : cases) {
+        Pack({{name, texts}});
+        EXPECT_EQ(Install(name, CatalogueDirectory), isInstalled) << name << texts;
+        EXPECT_EQ(Exists("Catalogue/" + ToLower(name)), isInstalled) << name << texts;
+    }
+    for (const char* const language : {"en", "fr", "de", "de-at", "de-AT"})
+        EXPECT_EQ(App::ReadGameTexts(language).GetText("Brain Parameters", 1), "2") << language;
 }
 
 // They are found by their names, and their letters by what they say.

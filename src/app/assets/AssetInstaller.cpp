@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cstring>
 #include <iostream>
+#include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "agents/manager/AgentManager.h"
@@ -15,7 +17,9 @@
 #include "common/ConfigFile.h"
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
+#include "common/LocalisedFiles.h"
 #include "common/pray/PrayManager.h"
+#include "creature/AgentCategories.h"
 #include "creature/body/BodyPartFiles.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/RemoteCamera.h"
@@ -192,6 +196,32 @@ bool ReloadTexts() {
     }
 }
 
+// The player may choose another language at any time. These are all that the files tell apart, with the new one among
+// them.
+std::set<std::string> ListLanguages(const std::string& newFile) {
+    std::vector<std::string> files = {newFile};
+    ListFilesInDirectory(DirectoryManager::GetUserDirectory(CatalogueDirectory), files, "*.catalogue");
+    for (int32_t i = 0; i < DirectoryManager::GetDirectoryCount(CatalogueDirectory); ++i)
+        ListFilesInDirectory(DirectoryManager::GetDirectory(CatalogueDirectory, i, false), files, "*.catalogue");
+    std::set<std::string> languages = {""};
+    for (const std::string& file : files) {
+        const std::string language = GetLanguageOfFile(file);
+        languages.insert({language, language.substr(0, language.find('-'))});
+    }
+    return languages;
+}
+
+// Nothing for a language in which the game cannot start.
+std::optional<Catalogue> ReadTexts(const std::string& language) {
+    try {
+        Catalogue texts = App::ReadGameTexts(language);
+        if (AgentCategories().Read(texts)) return texts;
+    } catch (const BasicException& error) {
+        FlightRecorder::Log(FlightRecorder::Trouble, "%s", error.what());
+    }
+    return {};
+}
+
 // One file, and its header when it is a picture: both or none.
 class Installation {
   public:
@@ -225,6 +255,8 @@ class Installation {
             // Else the old images would be shown with the new file beneath them.
             if (!live && IsImageFileInUse(present) && DeferAssetUpdate(files)) return true;
         }
+        if (directoryKind == CatalogueDirectory)
+            for (const std::string& language : ListLanguages(target)) textsBefore[language] = ReadTexts(language);
         if (!WriteFiles()) return isReplacing;
         if (directoryKind == CatalogueDirectory && !TakeUpTexts()) return false;
         if (live && !(SetGalleryFile(*live, target) && ReloadGallery(*live))) {
@@ -272,13 +304,25 @@ class Installation {
     bool TakeUpTexts() {
         const Catalogue before = theCatalogue;
         const bool isReloaded = ReloadTexts();
-        const std::string lost = isReloaded ? FindLostTexts(before, theCatalogue) : "";
+        std::string lost = isReloaded ? FindLostTexts(before, theCatalogue) : "";
+        if (isReloaded && lost.empty()) lost = FindLostTextsOfOthers();
         if (isReloaded && lost.empty()) return true;
         replacement.RollBack();
         if (!isReloaded) return false;
         Report("Not installed: with " + target + " the game would lose texts of \"" + lost + "\"");
         ReloadTexts();
         return false;
+    }
+
+    // In the languages that the player has not chosen.
+    std::string FindLostTextsOfOthers() const {
+        for (const auto& [language, before] : textsBefore) {
+            if (!before) continue;
+            const std::optional<Catalogue> now = ReadTexts(language);
+            const std::string lost = now ? FindLostTexts(*before, *now) : "Agent Categories";
+            if (!lost.empty()) return lost + "\" in the language \"" + language;
+        }
+        return {};
     }
 
     void TellUsers() const {
@@ -298,6 +342,7 @@ class Installation {
     bool isCurrent;
     std::vector<FileContent> files;  // the header last
     Replacement replacement;
+    std::map<std::string, std::optional<Catalogue>> textsBefore;  // by language, when the file holds texts
 };
 
 }  // namespace

@@ -52,19 +52,6 @@ std::map<std::string, std::vector<std::string>> FindTextsOfUser() {
     return files;
 }
 
-Catalogue ReadGameTexts(const std::string& language) {
-    auto ofUser = FindTextsOfUser();
-    Catalogue all;
-    for (int32_t i = 0; i < DirectoryManager::GetDirectoryCount(CatalogueDirectory); ++i) {
-        const std::string directory = DirectoryManager::GetDirectory(CatalogueDirectory, i, false);
-        Catalogue texts;
-        texts.AddDir(directory, language, ofUser[directory]);
-        all.CheckTagsAgainst(texts);
-        all.Merge(texts);
-    }
-    return all;
-}
-
 // Texts that came with the world. Whatever is wrong with them, the world can be played.
 void AddWorldTexts(Catalogue& all, const std::string& language) {
     std::string directory;
@@ -95,6 +82,19 @@ void RefreshPackages() {
 }
 
 }  // namespace
+
+Catalogue App::ReadGameTexts(const std::string& language) {
+    auto ofUser = FindTextsOfUser();
+    Catalogue all;
+    for (int32_t i = 0; i < DirectoryManager::GetDirectoryCount(CatalogueDirectory); ++i) {
+        const std::string directory = DirectoryManager::GetDirectory(CatalogueDirectory, i, false);
+        Catalogue texts;
+        texts.AddDir(directory, language, ofUser[directory]);
+        all.CheckTagsAgainst(texts);
+        all.Merge(texts);
+    }
+    return all;
+}
 
 std::string App::GetLanguage() {
     std::string language = "en";
