@@ -232,6 +232,9 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
             return false;
         }
     }
+    std::vector<std::string> worlds;
+    for (const Entry& entry : directories[WorldsDirectory]) worlds.push_back(entry.read);
+    platform::SetForeignDirectories(worlds);
     return true;
 }
 
@@ -276,7 +279,8 @@ bool DirectoryManager::GetWorldDirectory(const std::string& folder, std::string&
     if (!world.empty()) path += world + "/";
     path += folder + "/";
     if (world.empty()) return false;
-    return platform::Exists(path) || (create && platform::MakeDirectory(path));
+    // Something else may be in the way: a world from a stranger may hold links, which count as missing.
+    return platform::Exists(path) || (create && platform::DeleteFile(path) && platform::MakeDirectory(path));
 }
 
 bool DirectoryManager::GetWorldDirectoryVersion(int32_t kind, std::string& path, bool create,

@@ -44,19 +44,36 @@ std::string FromDiskName(const std::string& name) {
     return !IsUtf8(text) && ToUtf8(text) == name ? text : name;
 }
 
+std::vector<std::string>& GetForeignDirectories() {
+    static auto& directories = *new std::vector<std::string>;
+    return directories;
+}
+
+// Where the part of the path begins that strangers may have made; npos when there is none.
+size_t FindForeignPart(std::string_view path) {
+    for (const std::string& directory : GetForeignDirectories())
+        if (path.starts_with(directory)) return directory.size();
+    return std::string_view::npos;
+}
+
+// After a failure: the name may stand there in another letter case or encoding. Disks that are shared with another
+// system refuse 8-bit names.
+bool MayBeSpeltOtherwise() {
+    return errno == ENOENT || errno == EILSEQ || errno == EINVAL;
+}
+
 // Turns the path into the one under which the thing lies on disk. False when there is no such thing: from the first
 // component that is missing on, the path then keeps its spelling.
-bool Locate(std::string& path, struct stat& state) {
+bool LocateOwn(std::string& path, struct stat& state) {
     if (stat(path.c_str(), &state) == 0) return true;
-    // Disks that are shared with another system refuse 8-bit names.
-    if (errno != ENOENT && errno != EILSEQ && errno != EINVAL) return false;
+    if (!MayBeSpeltOtherwise()) return false;
     const size_t last = path.find_last_not_of('/');
     if (last == std::string::npos) return false;
     const size_t first = path.find_last_of('/', last) + 1;
     const std::string tail = path.substr(last + 1);
     const std::string name = EnsureUtf8(std::string_view(path).substr(first, last + 1 - first));
     std::string parent = path.substr(0, first);
-    const bool parentExists = parent.empty() ? stat(".", &state) == 0 : Locate(parent, state);
+    const bool parentExists = parent.empty() ? stat(".", &state) == 0 : LocateOwn(parent, state);
     const bool listed = parentExists && name != "." && name != "..";
     const auto listing = listed ? GetListing(parent, state) : nullptr;
     const ListedEntry* const entry = listing ? FindIgnoringCase(*listing, name) : nullptr;
@@ -64,6 +81,59 @@ bool Locate(std::string& path, struct stat& state) {
     if (entry || (parentExists && !listed)) return stat(path.c_str(), &state) == 0;
     errno = ENOENT;
     return false;
+}
+
+// The state of the thing itself, even if it is a link. The name becomes the one that it has on disk.
+bool LookUp(const std::string& directory, std::string& name, struct stat& state) {
+    const struct stat directoryState = state;
+    if (lstat((directory + name).c_str(), &state) == 0) return true;
+    if (!MayBeSpeltOtherwise()) return false;
+    name = EnsureUtf8(name);
+    const auto listing = GetListing(directory, directoryState);
+    const ListedEntry* const entry = listing ? FindIgnoringCase(*listing, name) : nullptr;
+    if (entry) name = entry->name;
+    if (entry && lstat((directory + name).c_str(), &state) == 0) return true;
+    errno = ENOENT;
+    return false;
+}
+
+// The same where strangers may have made what lies there. Nothing is followed: what is neither a file nor a directory
+// counts as missing (ELOOP). Its own path is right for whoever replaces it; one that leads on from there becomes empty.
+bool LocateForeign(std::string& path, size_t foreignPart, struct stat& state) {
+    std::string found = path.substr(0, foreignPart);
+    size_t end = foreignPart;
+    bool exists = LocateOwn(found, state);
+    for (size_t next; exists && (next = path.find_first_not_of('/', end)) != std::string::npos;) {
+        found.append(path, end, next - end);
+        end = std::min(path.find('/', next), path.size());
+        std::string name = path.substr(next, end - next);
+        exists = LookUp(found, name, state);
+        found += name;
+        if (exists && !S_ISREG(state.st_mode) && !S_ISDIR(state.st_mode)) {
+            path = path.find_first_not_of('/', end) == std::string::npos ? found : "";
+            errno = ELOOP;
+            return false;
+        }
+    }
+    if (exists && end < path.size() && !S_ISDIR(state.st_mode)) {
+        exists = false;
+        errno = ENOTDIR;
+    }
+    path.replace(0, end, found);
+    return exists;
+}
+
+bool Locate(std::string& path, struct stat& state) {
+    const size_t foreignPart = FindForeignPart(path);
+    return foreignPart == std::string::npos ? LocateOwn(path, state) : LocateForeign(path, foreignPart, state);
+}
+
+// For whoever removes or replaces what lies there, which the system never follows.
+std::string LocateName(std::string_view path) {
+    std::string native = WithSlashes(path);
+    struct stat state;
+    Locate(native, state);
+    return native;
 }
 
 bool FlushPath(const std::string& path) {
@@ -126,7 +196,7 @@ class UnfinishedFile {
     // Without a mode it gets that of any new file.
     explicit UnfinishedFile(std::string finalPath, std::optional<mode_t> mode = {}) : target(std::move(finalPath)) {
         // The system reads no further than such a byte, and every name would be taken.
-        if (target.find('\0') != std::string::npos) {
+        if (target.empty() || target.find('\0') != std::string::npos) {
             errno = EINVAL;
             return;
         }
@@ -212,10 +282,18 @@ bool MatchesPattern(std::string_view name, std::string_view pattern) {
 
 }  // namespace
 
+void SetForeignDirectories(const std::vector<std::string>& directories) {
+    std::vector<std::string>& known = GetForeignDirectories();
+    known.clear();
+    // Paths begin with either.
+    for (const std::string& directory : directories)
+        known.insert(known.end(), {WithSlashes(directory), ResolvePath(directory)});
+}
+
 std::string ResolvePath(std::string_view path) {
     std::string native = WithSlashes(path);
     struct stat state;
-    Locate(native, state);
+    if (!Locate(native, state) && errno == ELOOP) native.clear();
     return native;
 }
 
@@ -261,8 +339,12 @@ std::optional<std::vector<DirectoryEntry>> ListDirectory(std::string_view direct
     for (; entry != listing->end() && entry->key.starts_with(start); ++entry) {
         if (!MatchesPattern(entry->key, wanted)) continue;
         bool isDirectory = entry->kind == ListedEntry::Directory;
-        if (entry->kind == ListedEntry::Unknown)
-            isDirectory = stat((parent + "/" + entry->name).c_str(), &state) == 0 && S_ISDIR(state.st_mode);
+        if (entry->kind == ListedEntry::Unknown) {
+            std::string path = parent + (parent.ends_with('/') ? "" : "/") + entry->name;
+            const bool exists = Locate(path, state);
+            if (!exists && FindForeignPart(path) != std::string::npos) continue;
+            isDirectory = exists && S_ISDIR(state.st_mode);
+        }
         entries.push_back({FromDiskName(entry->name), isDirectory});
     }
     return entries;
@@ -295,14 +377,17 @@ bool WriteWholeFile(std::string_view path, std::string_view bytes, Flush flush) 
 
 bool ReplaceFile(std::string_view from, std::string_view to, Flush flush) {
     const std::string source = ResolvePath(from);
-    const std::string target = ResolvePath(to);
+    const std::string target = LocateName(to);
     if (flush == Flush::ToDisk && !FlushPath(source)) return false;
-    if (Rename(source, target, true)) {
+    struct stat state;
+    // A link of the player's own would count as missing there.
+    const bool isFollowed =
+        FindForeignPart(target) != std::string::npos && lstat(source.c_str(), &state) == 0 && S_ISLNK(state.st_mode);
+    if (!isFollowed && Rename(source, target, true)) {
         FlushChange(target, flush);
         return true;
     }
-    if (errno != EXDEV) return false;
-    struct stat state;
+    if (!isFollowed && errno != EXDEV) return false;
     if (stat(source.c_str(), &state) != 0) return false;
     UnfinishedFile file(target, state.st_mode);
     if (!file.IsReady() || !file.CopyFrom(source) || !file.PutInPlace(true, flush)) return false;
@@ -313,7 +398,7 @@ bool ReplaceFile(std::string_view from, std::string_view to, Flush flush) {
 
 bool RenameNew(std::string_view from, std::string_view to) {
     const std::string source = ResolvePath(from);
-    const std::string target = ResolvePath(to);
+    const std::string target = LocateName(to);
     if (!Rename(source, target, false)) return false;
     FlushChange(target, Flush::Later);
     return true;
@@ -338,7 +423,7 @@ bool ShareFile(std::string_view from, std::string_view to) {
     std::string source = WithSlashes(from);
     struct stat state;
     if (!Locate(source, state) || !S_ISREG(state.st_mode)) return false;
-    const std::string target = ResolvePath(to);
+    const std::string target = LocateName(to);
     const std::string unfinished = MakeUnfinishedPath(target);
     const auto link = [&](const std::string& name) {
         const OwnChange change(name);
@@ -355,13 +440,13 @@ bool ShareFile(std::string_view from, std::string_view to) {
 }
 
 bool DeleteFile(std::string_view path) {
-    const std::string native = ResolvePath(path);
+    const std::string native = LocateName(path);
     const OwnChange change(native);
     return unlink(native.c_str()) == 0 || errno == ENOENT || errno == ENOTDIR;
 }
 
 bool DeleteTree(std::string_view directory) {
-    std::string native = ResolvePath(directory);
+    std::string native = LocateName(directory);
     // With a separator at the end a link would mean the directory that it points to.
     native.erase(native.find_last_not_of('/') + 1);
     const OwnChange change(native);
@@ -384,7 +469,7 @@ bool MakeDirectory(std::string_view path) {
             return true;
         }
         // Somebody else may have been quicker.
-        if (errno != EEXIST || stat(native.c_str(), &state) != 0) return false;
+        if (errno != EEXIST || !Locate(native, state)) return false;
     }
     if (S_ISDIR(state.st_mode)) return true;
     errno = EEXIST;
@@ -392,7 +477,7 @@ bool MakeDirectory(std::string_view path) {
 }
 
 bool CreatePrivateFile(std::string_view path) {
-    const std::string native = ResolvePath(path);
+    const std::string native = LocateName(path);
     const OwnChange change(native);
     // What lies there may belong to somebody else, who could read on.
     unlink(native.c_str());
@@ -428,7 +513,9 @@ bool FileHandle::Open(std::string_view path, Access access, bool create) {
     if (!exists && !creates) return false;
     std::optional<OwnChange> change;
     if (creates) change.emplace(native);
-    const int flags = (access == Access::Read ? O_RDONLY : O_RDWR) | (creates ? O_CREAT : 0) | O_CLOEXEC;
+    // Where a link leads nowhere, nothing is made at its other end. And nobody waits for what a pipe may bring.
+    const int flags =
+        (access == Access::Read ? O_RDONLY : O_RDWR) | (creates ? O_CREAT | O_NOFOLLOW : 0) | O_NONBLOCK | O_CLOEXEC;
     descriptor = Repeat([&] { return open(native.c_str(), flags, 0666); });
     if (descriptor < 0) return false;
     if (exists && S_ISDIR(state.st_mode)) {

@@ -26,8 +26,13 @@ struct DirectoryEntry {
     bool isDirectory;
 };
 
+// Players exchange what lies in these, as archives that keep links. Below them no link is followed, whatever is neither
+// a file nor a directory counts as missing, and a file that is written takes its place. The directories themselves may
+// be links.
+void SetForeignDirectories(const std::vector<std::string>& directories);
+
 // The path under which the thing lies on disk; what does not exist yet keeps its spelling. For whoever hands the path
-// to a stream or a library.
+// to a stream or a library. Empty where that would follow what must not be followed.
 std::string ResolvePath(std::string_view path);
 std::string AbsolutePath(std::string_view path);
 // True when the path, with "..", links and letter case resolved, is the directory or lies below it.

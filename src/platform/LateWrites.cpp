@@ -84,9 +84,8 @@ std::string MakeUnfinishedPath(const std::string& path) {
 }
 
 void DeleteUnfinishedFiles(std::string_view directory) {
-    const std::string path = ResolvePath(directory);
     std::error_code error;
-    fs::directory_iterator entry(path.empty() ? "." : path, error);
+    fs::directory_iterator entry(ResolvePath(directory.empty() ? "." : directory), error);
     for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
         const std::string name = entry->path().filename();
         if (!name.starts_with(unfinishedPrefix)) continue;

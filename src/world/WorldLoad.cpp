@@ -39,7 +39,9 @@ static void DeleteUnfinishedFiles(const std::string& directory) {
 
 static bool IsLocked(const std::string& directory) {
     const auto info = platform::GetFileInfo(directory);
-    return info && info->isDirectory && !platform::ListDirectory(directory, "*");
+    // A link that is not followed there may lead to what somebody has played.
+    if (!info) return errno == ELOOP;
+    return info->isDirectory && !platform::ListDirectory(directory, "*");
 }
 
 static void ReportLostPlay(const std::string& text) {

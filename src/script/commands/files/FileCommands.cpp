@@ -43,7 +43,12 @@ std::string GetJournalDirectory(int32_t owner, bool create) {
 std::string GetJournalPath(int32_t owner, std::string name, bool create) {
     SanitiseFileName(name);
     const std::string directory = GetJournalDirectory(owner, create);
-    return directory.empty() || name.empty() ? std::string() : platform::ResolvePath(directory + name);
+    if (directory.empty() || name.empty()) return {};
+    std::string path = platform::ResolvePath(directory + name);
+    // A link that is not followed gives way to the new entry.
+    if (path.empty() && create && platform::DeleteFile(directory + name))
+        path = platform::ResolvePath(directory + name);
+    return path;
 }
 
 // What takes the place of an older entry does so when it is written: until then the old one stays.

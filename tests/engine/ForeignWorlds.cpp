@@ -1,0 +1,166 @@
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+#include <functional>
+
+#include "tests/engine/RunningGame.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// What belongs to the player, beside the game. Nobody touches it: not even the time of the last access changes.
+class PrivateFiles {
+  public:
+    PrivateFiles() {
+        for (const char* const name :
+             {"Journal/diary.txt", "Journal/package.txt", "Porch/WhereTheyCameFrom", "Porch/guest.creature",
+              "Images/dot.s16", "Images/photo.s16", "Catalogue/frog.catalogue", "Bootstrap/frog.zlk", "letter"})
+            paths.push_back(folder.Write(name, "private"));
+        for (const auto& entry : fs::recursive_directory_iterator(folder.Path()))
+            if (entry.is_directory()) paths.push_back(entry.path());
+        paths.push_back(folder.Path());
+        // An access is written down only when the last one was before the last change.
+        constexpr timespec times[] = {{1, 0}, {0, UTIME_OMIT}};
+        for (const std::string& path : paths) utimensat(AT_FDCWD, path.c_str(), times, 0);
+        before = Describe();
+    }
+    void ExpectUntouched() const { EXPECT_EQ(Describe(), before); }
+    const std::string& GetPath() const { return folder.Path(); }
+
+  private:
+    // Every change of a file, or of what a folder holds, changes one of the times.
+    std::string Describe() const {
+        std::string text;
+        for (const std::string& path : paths) {
+            struct stat state {};
+            lstat(path.c_str(), &state);
+            text += path.substr(folder.Path().size());
+            for (const timespec& time : {state.st_atim, state.st_mtim, state.st_ctim})
+                text += " " + std::to_string(time.tv_sec) + "." + std::to_string(time.tv_nsec);
+            text += "\n";
+        }
+        return text;
+    }
+
+    TestFolder folder;
+    std::vector<std::string> paths;
+    std::string before;
+};
+
+// Worlds that came as archives, which keep whatever their authors have packed.
+class ForeignWorlds : public testing::Test {
+  protected:
+    ForeignWorlds() {
+        fs::remove_all(game.GetDirectory() + "/Bootstrap");
+        game.Write("Bootstrap/000 Switcher/start.zlk", "load \"Hill\"\n");
+        game.Write("Bootstrap/010 room/room.zlk",
+                   "mapk mapd 2000 1000 setv va00 addm 0 0 2000 1000 \"\" setv va00 addr va00 0 2000 0 0 900 900\n");
+    }
+
+    void Start(const std::string& world = "Hill") {
+        game.Start();
+        WaitForWorld(world);
+    }
+    void WaitForWorld(const std::string& world) {
+        while (!HasFailure() && game.Run("outs wnam") != world) continue;
+    }
+    void Visit(const std::string& world) {
+        game.Run("inst save load \"" + world + "\"");
+        WaitForWorld(world);
+    }
+    void Quit() {
+        game.Run("inst save quit");
+        EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
+    }
+
+    RunningGame game{"games/meadow"};
+};
+
+constexpr const char* archiveName = "VozudOvaRidAzevUzUdeDozev";
+constexpr const char* foldersOfWorlds[] = {
+    "Attic",  "Backgrounds", "Basement",  "Belongings", "Body Data",    "Bootstrap", "Catalogue", "Genetics",
+    "Images", "Journal",     "My Agents", "My Worlds",  "Overlay Data", "Porch",     "Shaders",   "Sounds"};
+
+}  // namespace
+
+TEST_F(ForeignWorlds, ReachNothingOutsideTheirFolder) {
+    const PrivateFiles home;
+    const std::string& outside = home.GetPath();
+    // Each gets the path of the thing to make, and of something private that has the same name.
+    const std::pair<std::string, std::function<void(const std::string&, const std::string&)>> kinds[] = {
+        {"link", [](const std::string& path, const std::string& target) { fs::create_symlink(target, path); }},
+        {"relative link",
+         [](const std::string& path, const std::string& target) {
+             fs::create_symlink(fs::relative(target, fs::path(path).parent_path()), path);
+         }},
+        {"link to a link",
+         [](const std::string& path, const std::string& target) {
+             fs::create_symlink(target, path + " 2");
+             fs::create_symlink(fs::path(path + " 2").filename(), path);
+         }},
+        {"link to nothing",
+         [&](const std::string& path, const std::string&) { fs::create_symlink(outside + "/new", path); }},
+        {"link to itself",
+         [](const std::string& path, const std::string&) { fs::create_symlink(fs::path(path).filename(), path); }},
+        {"link to a world", [](const std::string& path, const std::string&) { fs::create_symlink("../Hill", path); }},
+        {"pipe", [](const std::string& path, const std::string&) { mkfifo(path.c_str(), 0600); }},
+        {"socket", [](const std::string& path, const std::string&) { mknod(path.c_str(), S_IFSOCK | 0600, 0); }},
+    };
+    const std::string worlds = game.GetDirectory() + "/My Worlds/";
+    for (const auto& [kind, make] : kinds) {
+        const std::string inFolders = worlds + kind + " in folders/", asFolders = worlds + kind + " as folders/";
+        for (const std::string folder : foldersOfWorlds) {
+            fs::create_directories(inFolders + folder);
+            fs::create_directories(asFolders);
+            make(asFolders + folder, outside + "/" + folder);
+        }
+        for (const std::string file :
+             {"Journal/diary.txt", "Journal/package.txt", "Porch/WhereTheyCameFrom", "Porch/guest.creature",
+              "Basement/ClimbingOutOfTheBasement", "Images/dot.s16", "Images/photo.s16", "Catalogue/frog.catalogue"})
+            make(inFolders + file, outside + "/" + file);
+        for (const std::string& world : {inFolders, asFolders})
+            for (const std::string file : {"", ".bak", ".tmp"}) make(world + archiveName + file, outside + "/letter");
+        make(worlds + kind, outside);
+    }
+
+    Start();
+    const std::string creature = game.Run(
+        "new: simp 2 7 1 \"egg\" 6 0 0 gene load targ 1 \"meadling\" seta va00 targ "
+        "new: crea 4 va00 1 2 1 mvft 900 850 born outs gtos 0 kill va00");
+    std::vector<std::string> visited;
+    for (const auto& [kind, make] : kinds) {
+        EXPECT_EQ(game.Run("outv wnti \"" + kind + "\""), "-1") << "it is no world";
+        for (const std::string& world : {kind + " in folders", kind + " as folders"}) {
+            SCOPED_TRACE(world);
+            EXPECT_EQ(game.Run("targ mtoc \"" + creature + "\" outv pray expo \"\""), "0");
+            EXPECT_EQ(game.Run("sets game \"engine_other_world\" \"" + world +
+                               "\" file iope 2 \"diary.txt\" "
+                               "outs innl file iclo outs pswd wnti \"" +
+                               world + "\""),
+                      "");
+            Visit(world);
+            EXPECT_EQ(game.Run("outv pray impo \"" + creature + "\" 1 0 mvft 900 850"), "0");
+            game.Run("file oope 0 \"diary.txt\" 1 outs \"mine\" file oclo");
+            EXPECT_EQ(game.Run("file iope 0 \"diary.txt\" outs innl file iclo"), "mine");
+            game.Run(
+                "file oope 0 \"package.txt\" 0 outs \"\\\"en\\\" group AGNT \\\"Frog\\\"\" file oclo "
+                "setv va00 pray make 0 \"package.txt\" 0 \"frog.agents\" va01 file glob 0 \"*\" file iclo");
+            game.Run("snap \"photo\" 900 800 50 50 100 setv game \"frogs\" 5");
+            visited.push_back(world);
+        }
+    }
+    Visit("Hill");
+    for (const std::string& world : visited) {
+        SCOPED_TRACE(world);
+        Visit(world);
+        EXPECT_EQ(game.Run("outv game \"frogs\""), "5");
+        Visit("Hill");
+        game.Run("delw \"" + world + "\"");
+        EXPECT_FALSE(fs::exists(fs::symlink_status(worlds + world)));
+    }
+    Quit();
+    home.ExpectUntouched();
+}
