@@ -1,8 +1,11 @@
+#include <filesystem>
+
 #include "common/Catalogue.h"
 #include "common/Dialect.h"
 #include "display/entity/ClonedEntityImage.h"
 #include "display/scene/Sprite.h"
 #include "fuzz/Fuzzer.h"
+#include "fuzz/GameFolder.h"
 #include "fuzz/Payload.h"
 #include "persistence/Since.h"
 #include "platform/Files.h"
@@ -14,17 +17,17 @@
 
 namespace {
 
-constexpr int32_t AnyPath = -1;  // the name of the file is its path
-
 FilePath PrepareGallery() {
     QuillarksArchive::SetCompressionLevel(0);
     Catalogue messages;
     messages.AddDir("games/meadow/catalogue", "en");
     theCatalogue.Swap(messages);
-    const std::string path = "door.s16";
+    std::filesystem::create_directories("fuzz-game/Images");
+    UseFuzzGame();
     const SpriteImage image = MakePlainImage(3, {1, 0, 2, 3, 4, 0});
-    platform::WriteWholeFile(path, MakeSpriteFile(1, {image, image, image, image}), platform::Flush::Later);
-    return {path, AnyPath};
+    platform::WriteWholeFile("fuzz-game/Images/door.s16", MakeSpriteFile(1, {image, image, image, image}),
+                             platform::Flush::Later);
+    return {"door.s16", ImagesDirectory};
 }
 
 std::vector<std::string> MakeSeeds() {

@@ -17,7 +17,7 @@
 #include "platform/Files.h"
 #include "tests/display/OldImages.h"
 #include "tests/display/SpriteBytes.h"
-#include "tests/Support.h"
+#include "tests/persistence/GameFolder.h"
 
 using testing::HasSubstr;
 
@@ -25,14 +25,18 @@ namespace {
 
 class EntityImageArchive : public testing::Test {
   protected:
-    EntityImageArchive() { LoadEngineCatalogue(); }
+    EntityImageArchive() {
+        LoadEngineCatalogue();
+        DirectoryManager::ReadFromConfigurationFiles();
+    }
     ~EntityImageArchive() override { theDialect = Dialect::Standard; }
 
     // The n-th image is n + 1 pixels wide and has the colour n + 1.
     FilePath WriteSprites(const std::string& name, uint16_t count = 8) const {
         std::vector<SpriteImage> images;
         for (uint16_t i = 1; i <= count; ++i) images.push_back(MakePlainImage(i, std::vector<uint16_t>(i, i)));
-        return {folder.Write(name, MakeSpriteFile(1, images)), AnyPath};
+        game.Write("Images/" + name, MakeSpriteFile(1, images));
+        return {name, ImagesDirectory};
     }
 
     // Written and read, with a number behind it that shows whether both took the same bytes.
@@ -49,7 +53,7 @@ class EntityImageArchive : public testing::Test {
         return copy;
     }
 
-    TestFolder folder;
+    GameFolder game;
 };
 
 }  // namespace
@@ -153,7 +157,7 @@ TEST_F(EntityImageArchive, HoldsPixelsOfClonesWithoutTheirFile) {
     pixels[2] = MakePixel(255, 255, 255, 200);
     const std::vector<uint32_t> expected(pixels.get(), pixels.get() + 3);
     image.sprite->GetCurrentBitmap()->SetPixels32(std::move(pixels), 3, 1);
-    ASSERT_TRUE(platform::DeleteFile(sprites.GetName()));
+    ASSERT_TRUE(platform::DeleteFile(sprites.GetFullPath()));
 
     const auto copy = Store(image, Since::AllPixels);
     EXPECT_EQ(std::vector(copy->sprite->GetCurrentBitmap()->GetPixels32(),
@@ -169,8 +173,8 @@ TEST_F(EntityImageArchive, HoldsPixelsOfClonesWithoutTheirFile) {
 }
 
 TEST_F(EntityImageArchive, HoldsImagesHoweverLargeTheyWereMade) {
-    const std::string file = MakeSpriteFile(1, {MakePlainImage(100, std::vector<uint16_t>(200, 5))});
-    ClonedEntityImage image({folder.Write("wall.s16", file), AnyPath}, 0, {}, 0, 1);
+    game.Write("Images/wall.s16", MakeSpriteFile(1, {MakePlainImage(100, std::vector<uint16_t>(200, 5))}));
+    ClonedEntityImage image({"wall.s16", ImagesDirectory}, 0, {}, 0, 1);
     const std::span<Bitmap> bitmaps = image.sprite->gallery->GetBitmaps();
     ResampleBitmaps(bitmaps, 170);
     image.imageSize = {bitmaps[0].GetWidth(), bitmaps[0].GetHeight()};
@@ -194,7 +198,7 @@ TEST_F(EntityImageArchive, ReportsMissingFilesOnceAndKeepsTheirNames) {
 
     EntityImage lost(WriteSprites("lamp.s16"), 0, 0, {}, 2, 0);
     lost.sprite->gallery.reset();
-    ASSERT_TRUE(platform::DeleteFile(folder / "lamp.s16"));
+    ASSERT_TRUE(platform::DeleteFile("Images/lamp.s16"));
     testing::internal::CaptureStderr();
     const auto copy = Store(lost, QuillarksArchive::CurrentVersion);
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("lamp.s16"));

@@ -120,6 +120,23 @@ TEST_F(FilePathTest, ForgetsInAnArchiveWhereTheFileWas) {
     EXPECT_EQ(paths[2], FilePath());
 }
 
+// They come from anybody.
+TEST_F(FilePathTest, TakesNoPathOfItsOwnFromAnArchive) {
+    Touch("./Images/tree.s16");
+    const std::string elsewhere = game.Write("elsewhere/tree.s16");
+    for (const std::string& name : {elsewhere, std::string("Images/../../tree.s16"), std::string("Images/tree.s16")}) {
+        std::stringstream stream;
+        {
+            QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
+            archive.Write(FilePath(name, NoDirectory));
+        }
+        QuillarksArchive archive(stream);
+        FilePath path;
+        archive.Read(path);
+        EXPECT_EQ(path.GetFullPath(), name.starts_with("Images/tree") ? "./" + name : "");
+    }
+}
+
 TEST_F(FilePathTest, ListsFilesAndSubdirectories) {
     for (const char* path : {"d/b.wav", "d/A.wav", "d/c.txt", "d/sub/x.wav", "d/.hidden/y", "d/Other/z"}) Touch(path);
     std::vector<std::string> names;
