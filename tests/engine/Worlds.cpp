@@ -67,7 +67,7 @@ TEST_F(Worlds, KnowTheImagesOfEarlierRuns) {
     game.Start();
     game.Run(make);
     Quit("");
-    std::filesystem::remove(game.GetDirectory() + "/Images/made-by-scripts.txt");
+    std::filesystem::remove(game.GetDirectory() + "/Images/.made-by-scripts.txt");
     game.Start();
     EXPECT_EQ(game.Run(make + "outv loft \"photo\" outv loft \"made\""), "00");
 }

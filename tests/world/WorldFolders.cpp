@@ -96,7 +96,7 @@ TEST_F(WorldFolders, TakeOldPhotographsForWhatTheyAre) {
     EXPECT_FALSE(IsFreeForScripts("steps"));
 
     // Where the game says what is its own, all other images are theirs: agents may have saved them.
-    std::filesystem::remove("Images/made-by-scripts.txt");
+    std::filesystem::remove("Images/.made-by-scripts.txt");
     game.Write("made-files.txt", "Images/Old.s16\nImages/steps.s16\n");
     ASSERT_TRUE(Load());
     EXPECT_FALSE(IsFreeForScripts("old"));

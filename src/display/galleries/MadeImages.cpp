@@ -13,8 +13,9 @@
 
 namespace {
 
+// No package can bring a file whose name begins with a dot.
 std::string GetListPath() {
-    return DirectoryManager::GetMainDirectory(ImagesDirectory, true) + "made-by-scripts.txt";
+    return DirectoryManager::GetMainDirectory(ImagesDirectory, true) + ".made-by-scripts.txt";
 }
 
 // One name on each line, the last one ended as well.
