@@ -14,6 +14,8 @@
 
 namespace {
 
+using testing::ElementsAre;
+
 class TextParts : public PartTest {
   protected:
     TextParts() { text.format = {0, 0, 0, 0, 0, 0, 0}; }
@@ -114,6 +116,31 @@ TEST_F(TextParts, WidenBoldTexts) {
     EXPECT_EQ(GetPixel(bold, 7, 0), 'b');
     EXPECT_EQ(GetPixel(bold, 56, 0), 0) << "eight letters take 56 pixels";
     EXPECT_EQ(GetPixel(bold, 0, 10), 'i');
+}
+
+// The second copy of a letter leaves what is to be seen of the first.
+TEST_F(TextParts, ThickenTheLettersOfBoldTexts) {
+    game.Write("Images/strokes.s16", MakeSpriteFile(1, {MakePlainImage(6, {0, 7, 0, 0, 8, 0})}));
+    UIFixedText& bold =
+        Add(2, std::make_unique<UIFixedText>(paper, 0, Vector2(), 1, "strokes", TextColour{128, 128, 128, true}));
+    bold.format = text.format;
+    bold.SetText("  ");
+    const uint16_t* const surface = bold.GetSurface()->GetPixels();
+    EXPECT_THAT(std::vector(surface, surface + 14), ElementsAre(0, 7, 7, 0, 8, 8, 0, 0, 7, 7, 0, 8, 8, 0));
+}
+
+TEST_F(TextParts, MayHaveMoreTintsThanThereAreTintedFonts) {
+    game.Write("Images/dots.s16", MakeSpriteFile(1, {MakePlainImage(1, {0x8410})}));
+    UIFixedText& dots = Add(2, std::make_unique<UIFixedText>(paper, 0, Vector2(), 1, "dots"));
+    dots.format = text.format;
+    dots.SetText("<tint 255 0 0> ");
+    const uint16_t red = GetPixel(dots, 0, 0);
+    std::string many = "<tint 255 0 0> ";
+    for (int32_t i = 0; i < 300; ++i) many += "<tint 0 " + std::to_string(i % 256) + " " + std::to_string(i / 2) + ">.";
+    dots.SetText(many + "<tint 255 0 0> ");
+    EXPECT_EQ(GetPixel(dots, 0, 0), red);
+    EXPECT_NE(GetPixel(dots, 1, 0), red);
+    EXPECT_EQ(GetPixel(dots, 1, 5), red) << "the last of 302";
 }
 
 TEST_F(TextParts, ShowTheFirstImageForCharactersThatTheFontLacks) {

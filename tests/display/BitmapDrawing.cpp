@@ -69,6 +69,22 @@ TEST(BitmapDrawing, CopiesBetweenImagesOfEveryKind) {
     }
 }
 
+TEST(BitmapDrawing, DrawsOverWhatCoversLess) {
+    const std::vector<uint16_t> narrow = {0, 0xF800, 0};
+    const std::vector<uint32_t> wide = {0x40000000, 0xFF0000FF, 0x10FFFFFF};
+    const std::vector<uint16_t> belowNarrow = {1, 2, 0};
+    const std::vector<uint32_t> belowWide = {0x80000001, 0x80000002, 0};
+    for (const bool fromWide : {false, true}) {
+        const auto source = fromWide ? MakeWide({3, 1}, wide) : MakeNarrow({3, 1}, narrow);
+        const auto narrowPicture = MakeNarrow({3, 1}, belowNarrow);
+        DrawBitmapOverBitmap(*narrowPicture, {0, 0}, *source);
+        EXPECT_EQ(GetAllPixels(*narrowPicture), (WidePixels{1, 0xF800, 0}));
+        const auto widePicture = MakeWide({3, 1}, belowWide);
+        DrawBitmapOverBitmap(*widePicture, {0, 0}, *source);
+        EXPECT_EQ(GetAllPixels(*widePicture), (WidePixels{0x80000001, 0xFF0000FF, fromWide ? wide[2] : 0}));
+    }
+}
+
 TEST(BitmapDrawing, CopiesRunsAsTheImageTheyStandFor) {
     MappedImage source(MakeCompressedImage(3, {0, 0xF800, 0xFFFF}));
     const auto destination = MakeNarrow({3, 1}, {1, 1, 1});
@@ -143,6 +159,12 @@ TEST(BitmapDrawing, GivesBlackLinesTheirColour) {
     for (Bitmap* const bitmap : {narrow.get(), wide.get()}) DrawLineOntoBitmap(*bitmap, {0, 0}, {0, 0}, {});
     EXPECT_EQ(narrow->GetPixels()[0], 0xC7FF);
     EXPECT_EQ(wide->GetPixels32()[0], 0xFFFFFFC0);
+}
+
+TEST(BitmapDrawing, KeepsNearlyBlackLinesVisible) {
+    const auto bitmap = MakeNarrow({1, 1});
+    DrawLineOntoBitmap(*bitmap, {0, 0}, {0, 0}, {.red = 1});
+    EXPECT_EQ(bitmap->GetPixels()[0], 0x0821);
 }
 
 TEST(BitmapDrawing, LeavesAnImageUnchangedThatTheLineMisses) {

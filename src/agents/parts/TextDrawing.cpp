@@ -31,12 +31,10 @@ void UITextPart::Redraw() {
 void UITextPart::DrawPage(Bitmap& surface) {
     constexpr int16_t neutral = 128;
     const TextColour shown = tinted ? colour : TextColour();
-    const int32_t baseFont = FindFont({shown.red, shown.green, shown.blue, neutral, neutral});
-    for (TintRun& run : tintRuns) run.font = FindFont(run.tint);
-    if (!GetTintedGallery(baseFont)) return;
+    const TintAmounts baseTint = {shown.red, shown.green, shown.blue, neutral, neutral};
     const TextPage& page = layout.pages[size_t(currentPage)];
     for (int32_t line = page.firstLine; line < page.endLine; ++line)
-        DrawTextLine(surface, layout.lines[size_t(line)], baseFont);
+        DrawTextLine(surface, layout.lines[size_t(line)], baseTint);
 }
 
 // How far the page is moved down from the top. Spacings between lines do not count.
@@ -66,10 +64,11 @@ Point UITextPart::GetLinePlace(const TextLine& line) const {
 }
 
 // A character that does not fit into the surface ends the line.
-void UITextPart::DrawTextLine(Bitmap& surface, const TextLine& line, int32_t baseFont) const {
+void UITextPart::DrawTextLine(Bitmap& surface, const TextLine& line, const TintAmounts& baseTint) {
     Point place = GetLinePlace(line);
     if (place.y < 0 || int64_t(place.y) + glyphs.lineHeight > surface.GetHeight()) return;
-    const Gallery* font = GetTintedGallery(baseFont);
+    const TintAmounts* tint = &baseTint;
+    const Gallery* font = nullptr;
     auto run = tintRuns.begin();
     for (int32_t i = line.start; i < line.end; ++i) {
         const char character = displayText[size_t(i)];
@@ -77,11 +76,16 @@ void UITextPart::DrawTextLine(Bitmap& surface, const TextLine& line, int32_t bas
         const int32_t step = glyphs.GetWidth(character);
         const int64_t right = int64_t(place.x) + step - (colour.bold ? 1 : 0);
         if (right < 0 || right > surface.GetWidth()) return;
-        for (; run != tintRuns.end() && run->position <= size_t(i); ++run) font = GetTintedGallery(run->font);
+        for (; run != tintRuns.end() && run->position <= size_t(i); ++run) {
+            tint = &run->tint;
+            font = nullptr;
+        }
+        // One after the other: a text may have more tints than there are tinted fonts at a time.
+        if (!font) font = GetTintedGallery(FindFont(*tint));
         const std::shared_ptr<Bitmap> glyph = font ? FindGlyph(*font, character) : nullptr;
         if (!glyph) return;
         DrawBitmapOntoBitmap(surface, place, *glyph);
-        if (colour.bold && right < surface.GetWidth()) DrawBitmapOntoBitmap(surface, {place.x + 1, place.y}, *glyph);
+        if (colour.bold && right < surface.GetWidth()) DrawBitmapOverBitmap(surface, {place.x + 1, place.y}, *glyph);
         place.x += step;
     }
 }

@@ -66,7 +66,6 @@ class UITextPart : public UIPart {
     struct TintRun {
         size_t position;
         TintAmounts tint;
-        int32_t font = -1;  // number in the cache of tinted galleries, for one redraw
     };
 
     const std::string& GetFontPath();
@@ -77,7 +76,7 @@ class UITextPart : public UIPart {
     void ReadColour(QuillarksArchive& archive);
     int32_t GetPageTop() const;
     void DrawPage(Bitmap& surface);
-    void DrawTextLine(Bitmap& surface, const TextLine& line, int32_t baseFont) const;
+    void DrawTextLine(Bitmap& surface, const TextLine& line, const TintAmounts& baseTint);
 
     std::string fontName;
     std::string fontPath;  // empty until first asked for
