@@ -74,6 +74,20 @@ TEST_F(GPUDisplayEngineTest, DrawsViewsWithinViews) {
     EXPECT_EQ(engine->CreateRenderTarget(0, 10), nullptr);
 }
 
+// Every second row and column of the world falls between the window's pixels.
+TEST_F(GPUDisplayEngineTest, DrawsWholeLinesWhenTheWorldIsSmall) {
+    engine->SetZoom(0.5f);
+    TestView view([&] {
+        engine->DrawLine({3, 7}, {3, 0}, {.blue = 255});
+        engine->DrawLine({12, 0}, {12, 7}, {.red = 255, .green = 255});
+        engine->DrawLine({0, 1}, {15, 1}, {.red = 255});
+        engine->DrawLine({15, 6}, {0, 6}, {.green = 255});
+        engine->DrawLine({6, 2}, {9, 5}, {.red = 255, .dashLength = 1});
+    });
+    engine->RenderView(view, false, nullptr);
+    ExpectWindow({"rrrrrrrr", "kbkrkkyk", "kbkkrkyk", "gggggggg"});
+}
+
 // The frame that is under way must not suffer.
 TEST_F(GPUDisplayEngineTest, DrawsViewsThatFloatInFrontOfTheWorld) {
     const std::unique_ptr<RenderTarget> target = engine->CreateRenderTarget(4, 2);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 #include "display/engine/Lines.h"
 #include "display/gpu/GPUDisplayEngine.h"
@@ -26,10 +27,15 @@ void GPUDisplayEngine::Fill(const FloatRect& area, uint32_t colour, BlendMode bl
 void GPUDisplayEngine::DrawLine(Point from, Point to, const LineStyle& style) {
     if (!HasDevice() || !ClipLine(GetSurfaceRect(), from, to)) return;
     const uint32_t colour = style.GetPixel();
-    const auto fill = [this](Point first, Point last, uint32_t pixel) {
-        Fill({float(std::min(first.x, last.x)), float(std::min(first.y, last.y)), float(std::max(first.x, last.x) + 1),
-              float(std::max(first.y, last.y) + 1)},
-             pixel, BlendMode::Replace);
+    // Where the world is drawn smaller than it is, thinner than a pixel of the canvas they would have gaps.
+    const Vector2 scale = batcher.GetCanvas().scale;
+    const Vector2 least = {std::max(1 / scale.x, 1.0f), std::max(1 / scale.y, 1.0f)};
+    const auto fill = [this, least](Point first, Point last, uint32_t pixel) {
+        const auto left = float(std::min(first.x, last.x));
+        const auto top = float(std::min(first.y, last.y));
+        const auto width = float(std::abs(last.x - first.x) + 1);
+        const auto height = float(std::abs(last.y - first.y) + 1);
+        Fill({left, top, left + std::max(width, least.x), top + std::max(height, least.y)}, pixel, BlendMode::Replace);
     };
     if (style.IsDashed()) {
         int32_t distance = 0;
