@@ -63,6 +63,30 @@ TEST_F(Cameras, ChooseThePlaceInANewMetaRoom) {
     EXPECT_EQ(Camera::ResolveBackgroundFile("Round").GetName(), "round.blk32");
 }
 
+TEST_F(Cameras, PhotographWhatIsInTheMiddle) {
+    int32_t between = -1;
+    ASSERT_TRUE(theWorld->GetMap().AddMetaRoom(1000, 2000, 1000, 600, "Between", between));
+    game.Write("Backgrounds/between.blk", MakeBackground(8, std::vector<uint16_t>(8 * 5)));
+    const struct {
+        Point middle;
+        const char* background;
+        Point corner;
+    } cases[] = {
+        {{10, 2300}, "plain.blk", {0, 2240}},         // nothing to the left of it
+        {{500, 2010}, "plain.blk", {440, 2000}},      // nor above it
+        {{990, 2590}, "plain.blk", {879, 2479}},      // the last column and row are out of reach
+        {{1010, 2300}, "between.blk", {1000, 2240}},  // beside a neighbour
+        {{1990, 2300}, "between.blk", {1879, 2240}}, {{2010, 2300}, "round.blk", {2950, 2240}},  // over the seam
+        {{2990, 2300}, "round.blk", {2930, 2240}},
+    };
+    for (const auto& [middle, background, corner] : cases) {
+        const Rect view = {middle.x - 60, middle.y - 60, middle.x + 60, middle.y + 60};
+        const RemoteCamera photographer(view, view, "", 5);
+        EXPECT_EQ(photographer.GetBackground().GetName(), background) << middle.x << " " << middle.y;
+        EXPECT_EQ(photographer.GetPosition(), corner) << middle.x << " " << middle.y;
+    }
+}
+
 TEST_F(Cameras, GoRoundAWrappingMetaRoom) {
     Show(round, {2900, 2100});
     EXPECT_EQ(camera.GetViewRect(), (Rect{2900, 2100, 3300, 2400}));
@@ -254,6 +278,27 @@ TEST_F(Cameras, FollowAnAgentInTheirStyles) {
     EXPECT_EQ(camera.GetPosition(), (Point{2300, 2150}));
     GetAgentManager().KillAgent(handle);
     EXPECT_FALSE(camera.FollowTrackedAgent());
+}
+
+TEST_F(Cameras, FollowAnAgentIntoItsMetaRoomFromElsewhere) {
+    Agent& agent = AddAgent({2, 1, 1}, {500, 2300});
+    const AgentHandle handle = agent.GetSelfHandle();
+    for (const auto style : {Camera::Brittle, Camera::Flexible, Camera::Hard}) {
+        agent.position = {500, 2300};
+        RemoteCamera remote({450, 2250, 550, 2350}, {0, 0, 100, 100}, "", 5);
+        remote.StartTracking(handle, {75, 75}, style, 0);
+        remote.Tick();
+        // The last place is in a corner, and near the seam.
+        for (const Vector2 place : {Vector2{2500, 2300}, Vector2{505, 2300}, Vector2{2990, 2590}}) {
+            agent.position = place;
+            remote.Tick();
+            agent.position = place + Vector2{-3, 0};
+            remote.Tick();
+            EXPECT_TRUE(remote.GetTrackedAgent().IsValid()) << style;
+            EXPECT_EQ(remote.GetBackground().GetName(), place.x < 1000 ? "plain.blk" : "round.blk") << style;
+            EXPECT_EQ(remote.GetCentre().x, int32_t(place.x)) << style;
+        }
+    }
 }
 
 // As when a script asks the pointer to let go: in a place where it fits, and the agent hears of it.

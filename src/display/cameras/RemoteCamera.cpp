@@ -33,10 +33,11 @@ RemoteCamera::RemoteCamera(const Rect& view, const Rect& picture, const std::str
     sprite->SetBound(picture);
     pictureSize = {picture.right - picture.left, picture.bottom - picture.top};
 
-    int32_t id = GetMetaRoomId();
-    if (id < 0)
-        id = FindMetaRoomAt({(float(view.left) + float(view.right)) / 2, (float(view.top) + float(view.bottom)) / 2});
-    ShowMetaRoomWithId(std::max(id, 0), corner);
+    // The middle tells what is to be seen: near an edge, the corner lies next door.
+    int32_t id =
+        FindMetaRoomAt({(float(view.left) + float(view.right)) / 2, (float(view.top) + float(view.bottom)) / 2});
+    if (id < 0) id = FindMetaRoomAt({float(corner.x), float(corner.y)});
+    ShowMetaRoomWithId(std::max(id, 0), corner, false);
     MoveTo(corner);
     UpdateScale(78);
     Register();
@@ -59,10 +60,10 @@ void RemoteCamera::UpdateScale(int32_t place) {
         throw CameraException(BuildErrorMessage("display_engine", 17, "RemoteCamera::RemoteCamera"), place);
 }
 
-bool RemoteCamera::ShowMetaRoomWithId(int32_t id, Point newPosition) {
+bool RemoteCamera::ShowMetaRoomWithId(int32_t id, Point newPosition, bool centre) {
     const MetaRoom* const metaRoom = FindMetaRoom(id);
     if (!metaRoom) return false;
-    if (!metaRoom->background.empty()) ChangeMetaRoom(metaRoom->background, GetArea(*metaRoom), newPosition, 0, false);
+    if (!metaRoom->background.empty()) ChangeMetaRoom(metaRoom->background, GetArea(*metaRoom), newPosition, 0, centre);
     return true;
 }
 
@@ -115,7 +116,8 @@ bool RemoteCamera::FollowTrackedAgent() {
         return true;
     }
     if (tracking.style != Hard && id == tracking.lastMetaRoomId) return false;
-    return ShowMetaRoomWithId(id, {RoundToInteger(centre.x), RoundToInteger(centre.y)});
+    // With the agent in the middle: at the edge of the view it would be lost again at once.
+    return ShowMetaRoomWithId(id, {RoundToInteger(centre.x), RoundToInteger(centre.y)}, true);
 }
 
 void RemoteCamera::Tick() {

@@ -40,7 +40,8 @@ class RemoteCamera : public Camera {
   private:
     // Fits the picture to the view's size. Throws as the constructor does.
     void UpdateScale(int32_t place);
-    bool ShowMetaRoomWithId(int32_t id, Point newPosition);
+    // With centre, the position is that of the view's middle.
+    bool ShowMetaRoomWithId(int32_t id, Point newPosition, bool centre);
 
     Size pictureSize;
 };
