@@ -83,6 +83,11 @@ class DisplayEngineTest : public testing::Test {
         GetDisplayHooks() = {};
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
     }
+    static Size GetWindowSize(const DisplayEngine& engine) {
+        Size size;
+        SDL_GetWindowSize(engine.GetWindow(), &size.width, &size.height);
+        return size;
+    }
 
     Log log;
     // Or each test would begin where the window of the last one was.
@@ -238,6 +243,47 @@ TEST_F(DisplayEngineTest, OpensTheWindowWhereItWas) {
     EXPECT_EQ((Point{x, y}), (Point{100, 120}));
 }
 
+// However the scale rounds it.
+TEST_F(DisplayEngineTest, ComesBackFromTheFullScreenAsLargeAsItWas) {
+    for (const char* const setting : {"0.7", "1.2", "1.33", "2.4"}) {
+        const UserSetting scale("DisplayScale", setting);
+        DisplayEngine engine;
+        ASSERT_TRUE(engine.Start("", false));
+        for (const Size size : {Size{960, 720}, Size{959, 601}, Size{958, 602}}) {
+            SDL_SetWindowSize(engine.GetWindow(), size.width, size.height);
+            engine.ResizeWindow(size.width, size.height);
+            for (int32_t i = 0; i < 3; ++i) {
+                EXPECT_TRUE(engine.ToggleFullscreen());
+                EXPECT_TRUE(engine.ToggleFullscreen());
+                const Size after = GetWindowSize(engine);
+                EXPECT_EQ(after, size) << setting;
+                // The system tells the program of it.
+                engine.ResizeWindow(after.width, after.height);
+            }
+        }
+    }
+}
+
+TEST_F(DisplayEngineTest, ComesFromTheFullScreenToWhereTheWindowWas) {
+    const UserSetting remembering("RememberWindowGeometry", "1");
+    const UserSetting scale("DisplayScale", "1.2");
+    for (const bool startsFullscreen : {false, true, true}) {
+        DisplayEngine engine;
+        ASSERT_TRUE(engine.Start("", startsFullscreen));
+        if (startsFullscreen) {
+            EXPECT_TRUE(engine.IsFullscreen());
+            EXPECT_TRUE(engine.ToggleFullscreen());
+        } else {
+            SDL_SetWindowSize(engine.GetWindow(), 641, 479);
+            SDL_SetWindowPosition(engine.GetWindow(), 100, 120);
+        }
+        EXPECT_EQ(GetWindowSize(engine), (Size{641, 479}));
+        Point place;
+        SDL_GetWindowPosition(engine.GetWindow(), &place.x, &place.y);
+        EXPECT_EQ(place, (Point{100, 120}));
+    }
+}
+
 TEST_F(DisplayEngineTest, LeavesTheFullScreenForDialogs) {
     DisplayEngine engine;
     ASSERT_TRUE(engine.Start("", true));
@@ -278,6 +324,14 @@ TEST_F(DisplayEngineTest, ShowsItsScalesInTheTitle) {
     EXPECT_STREQ(SDL_GetWindowTitle(engine.GetWindow()), "caf\xC3\xA9 1");
     engine.SetZoom(3);
     EXPECT_STREQ(SDL_GetWindowTitle(engine.GetWindow()), "caf\xC3\xA9 3");
+
+    // A larger window may not allow as small a zoom.
+    GetDisplayHooks().buildWindowTitle = [&] { return std::to_string(int(1000 * engine.GetZoom())); };
+    engine.SetZoom(0.25f);
+    EXPECT_STREQ(SDL_GetWindowTitle(engine.GetWindow()), "250");
+    SDL_SetWindowSize(engine.GetWindow(), 3840, 2160);
+    engine.ResizeWindow(3840, 2160);
+    EXPECT_STREQ(SDL_GetWindowTitle(engine.GetWindow()), "351");
 }
 
 TEST_F(DisplayEngineTest, TakesItsLimitsFromTheVideoMemory) {

@@ -23,6 +23,7 @@ TEST(ScreenLayout, FollowsTheWindowOrIsLetterboxedIntoIt) {
         Vector2 offset;
     } cases[] = {
         {{1000, 700}, 1.25f, std::nullopt, {800, 560}, {1.25f, 1.25f}, {0, 0}},
+        {{960, 720}, 1.2f, std::nullopt, {800, 600}, {1.2f, 1.2f}, {0, 0}},
         {{1920, 1080}, 1, Size{800, 600}, {800, 600}, {1.8f, 1.8f}, {240, 0}},
         {{600, 1000}, 1, Size{800, 600}, {800, 600}, {0.75f, 0.75f}, {0, 275}},
         {{0, 0}, 1, std::nullopt, {1, 1}, {1, 1}, {0, 0}},  // minimised

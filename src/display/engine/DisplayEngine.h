@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,6 +17,7 @@
 #include "display/engine/ScreenLayout.h"
 #include "display/engine/ShaderParameters.h"
 #include "display/engine/Transitions.h"
+#include "display/engine/WindowGeometry.h"
 #include "display/images/PixelFormats.h"
 #include "platform/GraphicsAdapter.h"
 
@@ -271,7 +273,12 @@ class DisplayEngine {
     SceneView* windowView = nullptr;  // the last one drawn for the window
 
   private:
-    bool OpenPlainWindow();
+    // Where the window was, and how large, in the last run.
+    void LoadPlacement(bool startFullscreen);
+    // As soon as the window does not fill the screen.
+    void TakeUpPlacement();
+    // In the window system's units.
+    void SetWindowedSize(Size size);
     // Opens the window, or changes the one that is there.
     bool SetUpWindow(bool wantFullscreen);
     bool CreateWindow(Size size, bool wantFullscreen);
@@ -291,7 +298,10 @@ class DisplayEngine {
     bool fullscreenSuspended = false;
     std::vector<Size> fullscreenModes;
     int32_t fullscreenMode = -1;  // -1: the desktop's own
-    Size windowedSize = {800, 600};
+    // When it does not fill the screen, in logical pixels. Not always whole ones: the window is to come back from the
+    // full screen as large as it was.
+    Vector2 windowedSize = {800, 600};
+    std::optional<WindowPlacement> savedPlacement;  // until the window has taken it up
     Size lockedSize;
     bool remembersPlacement = true;
 

@@ -20,12 +20,6 @@ float GetContentScale(SDL_DisplayID display) {
     return scale > 0 ? scale : 1;
 }
 
-Size GetLogicalSizeOf(SDL_Window* window, float scale) {
-    Size size;
-    SDL_GetWindowSize(window, &size.width, &size.height);
-    return {TruncateToInteger(size.width / scale), TruncateToInteger(size.height / scale)};
-}
-
 // Once for each list: displays come and go, and engines are tried in turn.
 void ReportFullscreenModes(SDL_DisplayID display, const std::vector<Size>& modes) {
     static SDL_DisplayID reportedDisplay = 0;
@@ -52,45 +46,52 @@ bool DisplayEngine::Start(const std::string& gallery, bool startFullscreen) {
     contentScale = GetContentScale(SDL_GetPrimaryDisplay());
     settings.Read(UserConfig(), contentScale, IsGPUEngine());
     layout.SetInterfaceScale(settings.interfaceScale);
-    lockedSize = windowedSize;
+    lockedSize = {CountPixels(windowedSize.x), CountPixels(windowedSize.y)};
     const auto mode = std::find(fullscreenModes.begin(), fullscreenModes.end(), settings.fullscreenResolution);
     fullscreenMode = mode == fullscreenModes.end() ? -1 : int32_t(mode - fullscreenModes.begin());
     remembersPlacement = ShouldRememberWindowGeometry(UserConfig());
+    if (remembersPlacement) LoadPlacement(startFullscreen);
 
-    drawingEnabled = startFullscreen ? SetUpWindow(true) : OpenPlainWindow();
+    drawingEnabled = SetUpWindow(startFullscreen);
     return drawingEnabled;
 }
 
-bool DisplayEngine::OpenPlainWindow() {
+void DisplayEngine::LoadPlacement(bool startFullscreen) {
     SavedWindowGeometry geometry;
     WindowPlacement placement;
-    const bool isPlaced = remembersPlacement && LoadSavedWindowGeometry(UserConfig(), geometry) &&
-                          PlaceSavedWindowGeometry(geometry, placement);
-    if (isPlaced) {
-        contentScale = GetContentScale(placement.displayId);
-        const auto unscale = [&](int32_t length, int32_t otherwise) {
-            const int32_t logical = TruncateToInteger(length / GetWindowScale() + 0.5f);
-            return logical > 63 ? logical : otherwise;
-        };
-        windowedSize = {unscale(placement.width, windowedSize.width), unscale(placement.height, windowedSize.height)};
-    }
-    if (!SetUpWindow(false)) return false;
-    if (isPlaced) {
-        ApplyWindowPlacement(window, placement);
-        windowedSize = GetLogicalSizeOf(window, GetWindowScale());
-        UpdateLayout();
-    }
-    return true;
+    if (!LoadSavedWindowGeometry(UserConfig(), geometry) || !PlaceSavedWindowGeometry(geometry, placement)) return;
+    savedPlacement = placement;
+    if (startFullscreen) return;
+    contentScale = GetContentScale(placement.displayId);
+    const auto unscale = [&](int32_t length, float otherwise) {
+        const int32_t logical = TruncateToInteger(length / GetWindowScale() + 0.5f);
+        return logical > 63 ? float(logical) : otherwise;
+    };
+    windowedSize = {unscale(placement.width, windowedSize.x), unscale(placement.height, windowedSize.y)};
+}
+
+void DisplayEngine::TakeUpPlacement() {
+    if (fullscreen || !savedPlacement) return;
+    ApplyWindowPlacement(window, *savedPlacement);
+    savedPlacement.reset();
+    Size size;
+    SDL_GetWindowSize(window, &size.width, &size.height);
+    SetWindowedSize(size);
+}
+
+void DisplayEngine::SetWindowedSize(Size size) {
+    windowedSize = {float(size.width) / GetWindowScale(), float(size.height) / GetWindowScale()};
 }
 
 bool DisplayEngine::SetUpWindow(bool wantFullscreen) {
-    const Size size = {std::max(1, TruncateToInteger(windowedSize.width * GetWindowScale())),
-                       std::max(1, TruncateToInteger(windowedSize.height * GetWindowScale()))};
+    const Vector2 exactSize = windowedSize * GetWindowScale();
+    const Size size = {std::max(1, CountPixels(exactSize.x)), std::max(1, CountPixels(exactSize.y))};
     bool isSet = false;
     platform::WhileDisplayLasts(
         [&] { isSet = window ? ChangeWindow(size, wantFullscreen) : CreateWindow(size, wantFullscreen); });
     if (!isSet) return false;
     fullscreen = (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) != 0;
+    TakeUpPlacement();
     UpdateLayout();
     return true;
 }
@@ -178,7 +179,8 @@ float DisplayEngine::GetWindowScale() const {
 }
 
 void DisplayEngine::UpdateLayout() {
-    ScreenLayout::Window sizes = {windowedSize, windowedSize, 1, std::nullopt};
+    const Size plainSize = {CountPixels(windowedSize.x), CountPixels(windowedSize.y)};
+    ScreenLayout::Window sizes = {plainSize, plainSize, 1, std::nullopt};
     if (window) {
         SDL_GetWindowSize(window, &sizes.size.width, &sizes.size.height);
         SDL_GetWindowSizeInPixels(window, &sizes.pixels.width, &sizes.pixels.height);
@@ -189,7 +191,10 @@ void DisplayEngine::UpdateLayout() {
     } else if (fullscreen && fullscreenMode >= 0) {
         sizes.fixedSize = fullscreenModes[size_t(fullscreenMode)];
     }
+    const float zoom = layout.GetZoom();
     layout.Fit(sizes);
+    // A larger window may not allow as small a one.
+    if (layout.GetZoom() != zoom) UpdateWindowTitle();
     LayoutChanged();
 }
 
@@ -220,6 +225,7 @@ bool DisplayEngine::TakeUpFullscreen() {
     const bool isFull = window && (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) != 0;
     if (isFull == fullscreen) return false;
     fullscreen = isFull;
+    TakeUpPlacement();
     UpdateLayout();
     return true;
 }
@@ -241,7 +247,7 @@ void DisplayEngine::ResumeFullscreen() {
 
 void DisplayEngine::ResizeWindow(int32_t width, int32_t height) {
     if (fullscreen) return;
-    windowedSize = {TruncateToInteger(width / GetWindowScale()), TruncateToInteger(height / GetWindowScale())};
+    SetWindowedSize({width, height});
     UpdateLayout();
     SaveWindowPlacement();
 }

@@ -18,6 +18,11 @@ float SnapToOne(float value) {
 
 }  // namespace
 
+int32_t CountPixels(float length) {
+    constexpr float hair = 0.01f;
+    return TruncateToInteger(length + hair);
+}
+
 void ScreenLayout::Fit(const Window& newWindow) {
     window = newWindow;
     window.pixels = AtLeastOne(window.pixels.width, window.pixels.height);
@@ -28,7 +33,8 @@ void ScreenLayout::Fit(const Window& newWindow) {
         scale = {fit, fit};
         offset = {(pixels.width - fit * logicalSize.width) / 2, (pixels.height - fit * logicalSize.height) / 2};
     } else {
-        logicalSize = AtLeastOne(window.size.width / window.scale, window.size.height / window.scale);
+        logicalSize = AtLeastOne(CountPixels(float(window.size.width) / window.scale),
+                                 CountPixels(float(window.size.height) / window.scale));
         scale = {float(pixels.width) / logicalSize.width, float(pixels.height) / logicalSize.height};
         offset = {};
     }

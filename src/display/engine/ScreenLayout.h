@@ -5,6 +5,9 @@
 
 #include "common/Geometry.h"
 
+// Whole pixels of a scaled length. A scale like 1.2 is no exact float: where a hair is missing, the pixel counts.
+int32_t CountPixels(float length);
+
 // The sizes from which everything on the screen takes its coordinates:
 //
 // - window pixels: what the window really has;
