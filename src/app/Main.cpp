@@ -45,13 +45,11 @@ void SDLCALL ForwardSdlLog(void*, int, SDL_LogPriority, const char* message) {
 }
 
 void WarpMouse(Point position) {
-    const DisplayEngine& display = GetDisplayEngine();
     constexpr SDL_WindowFlags focus = SDL_WINDOW_INPUT_FOCUS | SDL_WINDOW_MOUSE_FOCUS;
-    SDL_Window* const window = display.GetWindow();
+    SDL_Window* const window = GetDisplayEngine().GetWindow();
     if (!window || (SDL_GetWindowFlags(window) & focus) != focus) return;
-    const float zoom = display.GetZoom();
-    const Vector2 point = display.LogicalToWindow({float(position.x) * zoom, float(position.y) * zoom});
-    SDL_WarpMouseInWindow(window, point.x, point.y);
+    const Vector2 pixel = ViewToWindow({float(position.x), float(position.y)});
+    SDL_WarpMouseInWindow(window, pixel.x, pixel.y);
 }
 
 std::vector<std::shared_ptr<Bitmap>> LoadImages(const std::string& path) {

@@ -114,10 +114,14 @@ TEST_F(EventHandling, TheKeyForTheFullScreenIsNoReturn) {
         EXPECT_EQ(TakeEvents(), "1:13 1:13");
     }
     Hold({SDL_KMOD_LALT});
-    theWorld->gameVariables.Get("engine_full_screen_toggle").SetInteger(0);
-    Press(SDL_SCANCODE_RETURN);
-    EXPECT_FALSE(theTickRequests.myViewResized);
-    EXPECT_EQ(TakeEvents(), "1:13 64:13");
+    // What is no number counts as 0.
+    ZELKVar& isAllowed = theWorld->gameVariables.Get("engine_full_screen_toggle");
+    for (const bool isNumber : {true, false}) {
+        isNumber ? isAllowed.SetInteger(0) : isAllowed.SetBlob("an agent");
+        Press(SDL_SCANCODE_RETURN);
+        EXPECT_FALSE(theTickRequests.myViewResized);
+        EXPECT_EQ(TakeEvents(), "1:13 64:13");
+    }
     GetDisplayEngine().Shutdown();
 }
 
@@ -257,6 +261,33 @@ TEST_F(EventHandling, KnowsWhereTheMouseIsHoweverOftenTheViewIsZoomed) {
         EXPECT_EQ(theInputQueue.GetMousePosition(), place) << GetDisplayEngine().GetZoom();
     }
     EXPECT_EQ(theInputQueue.GetMousePosition(), (Point{797, 599}));
+}
+
+// With most zooms not each pixel of the view begins with one of the window, or has one at all.
+TEST_F(EventHandling, LeavesTheMouseWhereAScriptHasPutIt) {
+    SDL_Event moved{};
+    moved.type = SDL_EVENT_MOUSE_MOTION;
+    SDL_Event pressed{};
+    pressed.type = SDL_EVENT_MOUSE_BUTTON_DOWN;
+    pressed.button.button = SDL_BUTTON_LEFT;
+    for (const float zoom : {0.4f, 0.5f, 1.0f, 1.25f, 1.7f, 3.0f}) {
+        GetDisplayEngine().SetZoom(zoom);
+        for (int32_t x = 50; x < 70; ++x) {
+            const Point wanted = {x, 2 * x + 1};
+            theInputQueue.SetMousePosition(wanted);
+            const Vector2 pixel = ViewToWindow({float(wanted.x), float(wanted.y)});
+            moved.motion.x = pressed.button.x = pixel.x;
+            moved.motion.y = pressed.button.y = pixel.y;
+            for (const SDL_Event& event : {moved, pressed, moved}) {
+                HandleEvent(event);
+                EXPECT_EQ(theInputQueue.GetMousePosition(), wanted) << zoom;
+                EXPECT_EQ(theInputQueue.GetEvents().back().position, wanted) << zoom;
+            }
+        }
+        moved.motion.x += 10 * zoom;
+        HandleEvent(moved);
+        EXPECT_NEAR(theInputQueue.GetMousePosition().x, 79, 2) << "the user has moved it";
+    }
 }
 
 TEST_F(EventHandling, QueuesTheMouseInPixelsOfTheView) {

@@ -35,14 +35,20 @@ struct PendingResize {
 std::optional<PendingResize> pendingResize;
 
 Vector2 WindowToExactView(float x, float y) {
+    // A script may have put the mouse where the window has no pixel of its own. There it is until it moves.
+    const Vector2 known = theInputQueue.GetMousePlace();
+    if (ViewToWindow(known) == Vector2{x, y}) return known;
     const DisplayEngine& display = GetDisplayEngine();
     const Vector2 point = display.WindowToLogical({x, y});
     return {point.x / display.GetZoom(), point.y / display.GetZoom()};
 }
 
-Point WindowToView(float x, float y) {
-    const Vector2 place = WindowToExactView(x, y);
+Point TruncateToPixel(Vector2 place) {
     return {TruncateToInteger(place.x), TruncateToInteger(place.y)};
+}
+
+Point WindowToView(float x, float y) {
+    return TruncateToPixel(WindowToExactView(x, y));
 }
 
 // --- Keys ---
@@ -127,8 +133,8 @@ void ToggleMouseGrab() {
 
 // A world may keep the full screen to itself.
 bool AllowsFullScreenKey() {
-    const ZELKVar* const allowed = theWorld ? theWorld->gameVariables.Find("engine_full_screen_toggle") : nullptr;
-    return !allowed || allowed->GetInteger() != 0;
+    constexpr char name[] = "engine_full_screen_toggle";
+    return !theWorld || !theWorld->gameVariables.Find(name) || theWorld->gameVariables.GetInteger(name) != 0;
 }
 
 // False when it is none. Held down, it stays one and does nothing more, even if Alt is let go first.
@@ -178,13 +184,20 @@ void HandleText(std::string_view text) {
 
 // --- Mouse ---
 
+void HandleMotion(const SDL_MouseMotionEvent& event) {
+    const Vector2 place = WindowToExactView(event.x, event.y);
+    theInputQueue.PostMouseMove(TruncateToPixel(place));
+    theInputQueue.RefineMousePosition(place);
+}
+
 void HandleButton(const SDL_MouseButtonEvent& event) {
     constexpr std::pair<int, MouseButton> buttons[] = {
         {SDL_BUTTON_LEFT, LeftButton}, {SDL_BUTTON_RIGHT, RightButton}, {SDL_BUTTON_MIDDLE, MiddleButton}};
     for (const auto& [number, button] : buttons) {
         if (event.button != number) continue;
-        theInputQueue.PostMouseButton(event.down ? RawMouseDown : RawMouseUp, WindowToView(event.x, event.y), button);
-        theInputQueue.RefineMousePosition(WindowToExactView(event.x, event.y));
+        const Vector2 place = WindowToExactView(event.x, event.y);
+        theInputQueue.PostMouseButton(event.down ? RawMouseDown : RawMouseUp, TruncateToPixel(place), button);
+        theInputQueue.RefineMousePosition(place);
     }
 }
 
@@ -252,8 +265,7 @@ void HandleEvent(const SDL_Event& event) {
             if (!IsControlDown()) HandleText(event.text.text);
             break;
         case SDL_EVENT_MOUSE_MOTION:
-            theInputQueue.PostMouseMove(WindowToView(event.motion.x, event.motion.y));
-            theInputQueue.RefineMousePosition(WindowToExactView(event.motion.x, event.motion.y));
+            HandleMotion(event.motion);
             break;
         case SDL_EVENT_MOUSE_BUTTON_DOWN:
         case SDL_EVENT_MOUSE_BUTTON_UP:
@@ -302,6 +314,12 @@ void HandleEvent(const SDL_Event& event) {
             if (event.type >= SDL_EVENT_DISPLAY_FIRST && event.type <= SDL_EVENT_DISPLAY_LAST)
                 GetDisplayEngine().HandleDisplayChanged();
     }
+}
+
+Vector2 ViewToWindow(Vector2 place) {
+    const DisplayEngine& display = GetDisplayEngine();
+    const Vector2 point = display.LogicalToWindow(place * display.GetZoom());
+    return {std::floor(point.x), std::floor(point.y)};
 }
 
 void LocateMouse() {

@@ -11,6 +11,9 @@ union SDL_Event;
 // thread.
 void HandleEvent(const SDL_Event& event);
 
+// The pixel of the window in which a place of the view lies. The system keeps the mouse on whole ones.
+Vector2 ViewToWindow(Vector2 place);
+
 // Where the mouse is in the view, after the window has moved or changed its size under it: no event tells that.
 void LocateMouse();
 

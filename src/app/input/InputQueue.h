@@ -81,6 +81,8 @@ class InputQueue {
         const Vector2 newest = ToPlace(GetMousePosition());
         return {(newest.x - oldest.x) / 3, (newest.y - oldest.y) / 3};
     }
+    // To a fraction of a pixel of the view.
+    Vector2 GetMousePlace() const { return mousePlace; }
     // Moves the mouse itself, when the window has it.
     void SetMousePosition(Point position) {
         if (warpMouse) warpMouse(position);
