@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "agents/AgentTransfer.h"
+#include "creature/chemistry/Biochemistry.h"
 #include "creature/faculties/LifeFaculty.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
@@ -117,6 +118,21 @@ TEST_F(BodyFiles, DoNotKeepCreaturesFromGrowingOlder) {
     grow();
     platform::DeleteFile("Genetics/" + creature.GetMoniker() + ".gen");
     grow();
+}
+
+// No part shows those of the next one.
+TEST_F(BodyFiles, MayHoldOneSetOfPictures) {
+    for (const std::string letter : {"b", "o", "p", "q"}) {
+        const SpriteImage picture = MakeCompressedImage(6, std::vector<uint16_t>(60, 1));
+        game.Write("Images/" + letter + "00a.c16", MakeSpriteFile(3, std::vector(16, picture)));
+    }
+    SkeletalCreature& creature = MakeSkeleton();
+    constexpr int32_t bellyChemical = 48;
+    creature.GetBiochemistry().SetConcentration(bellyChemical, 1);
+    creature.GetBiochemistry().active = false;
+    for (int tick = 0; tick < 8; ++tick) Update(creature);
+    for (int32_t part = 0; part < BodyPart::Hair; ++part)
+        EXPECT_LT(creature.GetBodyPart(part)->currentImage, creature.GetBodyPart(part + 1)->baseImage) << part;
 }
 
 // From a stranger: characters that no gene gives, and a cursor in the middle of a number.

@@ -232,6 +232,11 @@ void SkeletalCreature::BuildParts(int32_t age) {
 }
 
 void SkeletalCreature::FinishBody() {
+    // In the gallery of the body, those of the next part lie behind a part's own pictures.
+    ForEachPart([this](BodyPart& part) {
+        const auto number = size_t(part.kind.part);
+        if (number + 1 < PartCount) part.imageCount = genes.firstImages[number + 1] - genes.firstImages[number];
+    });
     BuildPlotOrders();
     SetCameraShy(isCameraShy);
     SetDrawingLayer(drawingLayer);

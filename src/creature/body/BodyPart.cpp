@@ -45,9 +45,10 @@ void BodyPart::TakeStoredGallery(const FilePath&, const std::function<bool()>& t
 }
 
 void BodyPart::ShowImage(int32_t image) {
-    currentImage = baseImage + uint32_t(image);
-    // A file may hold fewer pictures than there are poses. This one may be the last in the gallery of the body.
-    if (sprite->gallery && currentImage >= sprite->gallery->imageCount) currentImage = baseImage;
+    // Not every body grows a belly, and not all ears move: a file may hold one set of pictures, or fewer than there are
+    // poses.
+    if (uint32_t(image) >= imageCount) image %= ImagesPerSet;
+    currentImage = uint32_t(image) < imageCount ? baseImage + uint32_t(image) : baseImage;
     UpdateImage();
 }
 

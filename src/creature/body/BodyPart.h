@@ -40,7 +40,8 @@ class BodyPart : public EntityImage {
         PartCount = 17,
     };
     // Four sets of pictures: the sizes of the belly, the places of the ears.
-    static constexpr int32_t MostImages = 64;
+    static constexpr int32_t ImagesPerSet = 16;
+    static constexpr int32_t MostImages = 4 * ImagesPerSet;
     // What the angle can be besides 0 to 3.
     enum Angle : int32_t { TowardsViewer = 4, AwayFromViewer = 5 };
 
