@@ -70,6 +70,28 @@ TEST_F(RendererOverlays, BrightenTheWorldOfATube) {
     EXPECT_EQ(pixels[2], MakePixel(100, 40, 0));
 }
 
+// They would need more light than there is.
+TEST_F(RendererOverlays, BrightenTheWorldBehindStrongPatternsAsFarAsTheyCan) {
+    const UserSetting on("CRT", "1");
+    const UserSetting scanlines("CRTScanlines", "1");
+    const UserSetting grille("CRTMask", "0.1");
+    const auto show = [this] {
+        Restart();
+        ResizeWindow({6, 4});
+        const auto grey = MakeImage({"w"});
+        grey->GetPixels32()[0] = MakePixel(100, 100, 100);
+        TestView view([&] {
+            engine->DrawSpriteWithOptions({0, 0}, *grey, {.sized = true, .targetWidth = 10, .targetHeight = 10});
+        });
+        engine->RenderView(view, false, nullptr);
+        Size size;
+        return ReadWindow(size);
+    };
+    const std::vector<uint32_t> derived = show();
+    const UserSetting greatest("CRTGain", "1");
+    EXPECT_EQ(derived, show());
+}
+
 TEST_F(RendererOverlays, TintTheScreen) {
     engine->cameraTint = {.enabled = true, .striped = false, .red = 100, .green = 200, .blue = 50};
     EXPECT_THAT(Show({8, 8}), Each(MakePixel(100, 200, 50)));

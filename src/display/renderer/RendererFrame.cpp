@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <iostream>
 #include <utility>
 
@@ -107,7 +108,7 @@ void SDLDisplayEngine::DrawSnapshot() {
     SDL_RenderTexture(renderer, snapshot.Get(), nullptr, &screen);
     if (settings.crt && settings.crtGain > 0) {
         SDL_SetTextureBlendMode(snapshot.Get(), SDL_BLENDMODE_ADD);
-        SDL_SetTextureAlphaMod(snapshot.Get(), uint8_t(255 * settings.crtGain));
+        SDL_SetTextureAlphaMod(snapshot.Get(), uint8_t(std::min(255 * settings.crtGain, 255.0f)));
         SDL_RenderTexture(renderer, snapshot.Get(), nullptr, &screen);
         SDL_SetTextureAlphaMod(snapshot.Get(), 255);
     }
