@@ -2,7 +2,9 @@
 
 #include "agents/kinds/Vehicle.h"
 #include "agents/parts/CompoundPart.h"
+#include "common/Dialect.h"
 #include "display/entity/EntityImage.h"
+#include "display/images/TintManager.h"
 #include "display/scene/Sprite.h"
 #include "tests/agents/KindTest.h"
 
@@ -109,6 +111,25 @@ TEST_F(CompoundAgents, ComeBackFromAnArchive) {
     EXPECT_TRUE(read.GetPart(3)->image->sprite->look.flip);
     GetAgentManager().KillAgent(made);
     EXPECT_FALSE(made.IsValid());
+}
+
+// There the agents store them, and not the images.
+TEST_F(CompoundAgents, KeepTheirTintsInBrinelings) {
+    EXPECT_TRUE(AddPart(house, 1, {}, 1));
+    const AgentHandle door = GetAgentManager().CreateSimpleAgent({2, 3, 7}, look);
+    TintManager tint;
+    tint.BuildTintTable(10, 20, 30, 40, 50);
+    theDialect = Dialect::Brinelings;
+    for (const auto& [agent, part] : {std::pair(made, 1), std::pair(door, 0)}) {
+        agent.AsAgent().Tint(&tint, part, false);
+        TintAmounts amounts;
+        Copy(agent.AsAgent(), QuillarksArchive::CompatibleVersion).AsAgent().GetTint(amounts, part);
+        EXPECT_EQ(amounts, (TintAmounts{10, 20, 30, 40, 50})) << part;
+    }
+    TintAmounts untinted;
+    Copy(house, QuillarksArchive::CompatibleVersion).AsAgent().GetTint(untinted, 0);
+    EXPECT_EQ(untinted, TintAmounts());
+    theDialect = Dialect::Standard;
 }
 
 TEST_F(Vehicles, TakeInWhatFits) {

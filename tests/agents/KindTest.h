@@ -43,10 +43,10 @@ class KindTest : public AgentTest {
         return metaRoom;
     }
 
-    AgentHandle Copy(const Agent& original) {
+    AgentHandle Copy(const Agent& original, int32_t version = QuillarksArchive::CurrentVersion) {
         std::stringstream stream;
         {
-            QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
+            QuillarksArchive archive(stream, version);
             archive.SetCloneMode(QuillarksArchive::CloneWithOthers);
             archive.WriteObject(&original);
             archive.Close();

@@ -3,7 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <numeric>
+
 #include "display/entity/ClonedEntityImage.h"
+#include "display/entity/ImageReplacement.h"
 #include "display/galleries/Gallery.h"
 #include "display/images/Bitmap.h"
 #include "display/scene/Sprite.h"
@@ -27,7 +31,9 @@ class EntityImages : public testing::Test {
     FilePath WritePicture(const std::string& name, Size size) const {
         Bitmap picture;
         picture.SetSize(size.width, size.height);
-        picture.SetPixels(std::make_unique<uint16_t[]>(picture.GetPixelCount()));
+        auto pixels = std::make_unique<uint16_t[]>(picture.GetPixelCount());
+        std::iota(pixels.get(), pixels.get() + picture.GetPixelCount(), uint16_t(1));
+        picture.SetPixels(std::move(pixels));
         EXPECT_TRUE(picture.SaveAsBmp(folder / name));
         return {folder / name, AnyPath};
     }
@@ -140,6 +146,29 @@ TEST_F(EntityImages, CutWholePicturesIntoBlocks) {
     EXPECT_TRUE(image.ShowPose(5));
     // Others find it cut.
     EXPECT_EQ(EntityImage(picture, 0, 0, {}, 3, 0).blockSize, (Size{10, 10}));
+}
+
+// Nobody else shows the picture, who could tell how it was cut.
+TEST_F(EntityImages, ShowTheirBlockAlsoWithPixelsOfTheirOwn) {
+    auto image = std::make_unique<EntityImage>(WritePicture("cards.bmp", {30, 20}), 0, 0, Point{}, 4, 0);
+    image->SetBlockSize({10, 10});
+    const auto getPixel = [&image] { return image->sprite->GetCurrentBitmap()->GetPixels()[0]; };
+    const uint16_t first = getPixel();
+    EXPECT_GT(first, 300) << "the first block begins with 1";
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"the first one", [&] { TintFirstImage(image, nullptr); }},
+        {"all, from one", [&] { TintImage(image, nullptr, false); }},
+        {"shared", [&] { GiveSharedPixels(image); }},
+        {"its own", [&] { GiveOwnPixels(image, false); }},
+        {"shared again", [&] { GiveSharedPixels(image); }},
+    };
+    for (const auto& [name, change] : changes) {
+        change();
+        EXPECT_EQ(image->imageSize, (Size{10, 10})) << name;
+        EXPECT_EQ(getPixel(), first) << name;
+    }
+    EXPECT_TRUE(image->ShowPose(1));
+    EXPECT_FALSE(image->ShowPose(2));
 }
 
 TEST_F(EntityImages, FitTheirNumbersToAChangedGallery) {

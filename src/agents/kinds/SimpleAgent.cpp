@@ -47,7 +47,7 @@ SimpleAgent::SimpleAgent(const Classifier& kind, const FilePath& gallery, int32_
 bool SimpleAgent::Write(QuillarksArchive& archive) const {
     if (!Agent::Write(archive)) return false;
     archive.Write(storedPlane);
-    WriteNoOldTint(archive);
+    WriteOldTint(archive, image.get());
     archive.Write(image && (!image->galleryByName || archive.WasSubstituted(*image)));
     return true;
 }

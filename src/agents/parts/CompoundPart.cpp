@@ -37,7 +37,7 @@ bool CompoundPart::Write(QuillarksArchive& archive) const {
     archive.WriteObject(agent);
     archive.Write(pixelHitTest);
     archive.Write(image && (!image->galleryByName || archive.WasSubstituted(*image)));
-    WriteNoOldTint(archive);
+    WriteOldTint(archive, image.get());
     if (archive.GetVersion() >= Since::PartMirrors) {
         archive.Write(mirroredInAgent);
         archive.Write(flippedInAgent);

@@ -71,8 +71,9 @@ void ReadBitmap(QuillarksArchive& archive, Bitmap& bitmap) {
 }  // namespace
 
 ClonedEntityImage::ClonedEntityImage(const FilePath& gallery, int32_t plane, Point position, uint32_t baseImage,
-                                     uint32_t imageCount)
+                                     uint32_t imageCount, Size newBlockSize)
     : ClonedEntityImage() {
+    blockSize = newBlockSize;
     if (!ClonedEntityImage::SetGallery(gallery, baseImage, imageCount, true)) {
         throw EntityImageException(
             BuildErrorMessage("display_engine", 1, "ClonedEntityImage::ClonedEntityImage", gallery.GetFullPath()),
@@ -84,7 +85,7 @@ ClonedEntityImage::ClonedEntityImage(const FilePath& gallery, int32_t plane, Poi
 bool ClonedEntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, uint32_t newImageCount, bool) {
     const std::string path = name.GetFullPath();
     if (name.GetName().empty() || path.empty()) return false;
-    GalleryShare copy = CreatePrivateGallery(path, newBaseImage, newImageCount);
+    GalleryShare copy = CreatePrivateGallery(path, newBaseImage, newImageCount, blockSize);
     if (!copy) return false;
     TakeGallery(std::move(copy));
     sprite->writableCopy = true;

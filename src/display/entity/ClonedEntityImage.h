@@ -10,7 +10,8 @@ class ClonedEntityImage : public EntityImage {
     ClonedEntityImage() { galleryByName = false; }
     // Throws when there is no such gallery. An image count of 0 stands for all from the base image on. The owner links
     // it to the cameras.
-    ClonedEntityImage(const FilePath& gallery, int32_t plane, Point position, uint32_t baseImage, uint32_t imageCount);
+    ClonedEntityImage(const FilePath& gallery, int32_t plane, Point position, uint32_t baseImage, uint32_t imageCount,
+                      Size blockSize = {});
 
     const char* GetClassName() const override { return "ClonedEntityImage"; }
     bool Write(QuillarksArchive& archive) const override;

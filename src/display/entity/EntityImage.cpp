@@ -155,9 +155,11 @@ void EntityImage::TakeGallery(GalleryShare gallery) {
     sprite->gallery = std::move(gallery);
 }
 
-void EntityImage::SplitGallery() {
+bool EntityImage::SplitGallery() {
     Gallery* const gallery = sprite->gallery.get();
-    if (gallery && gallery->SplitIntoCells(blockSize)) GetAgentManager().RefreshAgentGalleries(*gallery);
+    if (!gallery || !gallery->SplitIntoCells(blockSize)) return false;
+    GetAgentManager().RefreshAgentGalleries(*gallery);
+    return true;
 }
 
 // A picture that others have cut already tells the size.
@@ -211,8 +213,11 @@ bool EntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, uint32
 void EntityImage::SetBlockSize(Size size) {
     if (size.width <= 0 || size.height <= 0) return;
     blockSize = size;
-    SplitGallery();
-    UpdateImage();
+    // It may not belong to an agent yet.
+    if (SplitGallery())
+        OnGalleryChanged(sprite->gallery.get());
+    else
+        UpdateImage();
 }
 
 bool EntityImage::OnGalleryChanged(Gallery* gallery) {

@@ -191,8 +191,8 @@ class EntityImage : public PersistentObject {
   protected:
     void Init(int32_t newPlane, Point newPosition, uint32_t newBaseImage, int32_t auxImage, int32_t newImageCount);
     void TakeGallery(GalleryShare gallery);
-    // Cuts a whole picture into blocks, and tells all agents that show it.
-    void SplitGallery();
+    // Cuts a whole picture into blocks, and tells all agents that show it. False when there is nothing to cut.
+    bool SplitGallery();
     // From a gallery that is cut already, when there is no block size.
     void TakeCellSize();
     void UpdateBound();

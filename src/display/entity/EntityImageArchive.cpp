@@ -294,12 +294,11 @@ std::unique_ptr<PersistentObject> EntityImage::GetWriteSubstitute(QuillarksArchi
     if (first >= GetGalleryCount()) return nullptr;
     std::unique_ptr<ClonedEntityImage> clone;
     try {
-        clone =
-            std::make_unique<ClonedEntityImage>(galleryName, sprite->plane, position, first, GetGalleryCount() - first);
+        clone = std::make_unique<ClonedEntityImage>(galleryName, sprite->plane, position, first,
+                                                    GetGalleryCount() - first, blockSize);
     } catch (const BasicException&) {
         return nullptr;
     }
-    clone->SetBlockSize(blockSize);
     TintGallery(*clone->sprite->gallery, manager);
     clone->TakeLook(*this);
     clone->currentImage = currentImage - first;

@@ -55,8 +55,8 @@ std::unique_ptr<EntityImage> CopyWithOwnPixels(const EntityImage& image, Copied 
     const uint32_t pose = image.poseImage - image.baseImage;
     const uint32_t skipped = copied == Copied::PoseBase && pose < image.imageCount ? pose : 0;
     auto copy = std::make_unique<ClonedEntityImage>(image.galleryName, image.GetPlane(), image.position,
-                                                    image.GetBaseImage() + skipped, copied == Copied::All ? 0 : 1);
-    copy->SetBlockSize(image.blockSize);
+                                                    image.GetBaseImage() + skipped, copied == Copied::All ? 0 : 1,
+                                                    image.blockSize);
     if (copied == Copied::All) {
         CopyPose(*copy, image);
         CopyAnimation(*copy, image);
@@ -148,8 +148,10 @@ void TintImage(std::unique_ptr<EntityImage>& image, TintManager* tint, bool only
     SetTint(*image, tint);
 }
 
-void WriteNoOldTint(QuillarksArchive& archive) {
-    if (HasOldTint(archive)) archive.Write(std::array<int32_t, 6>{-1, -1, -1, -1, -1, -1});
+void WriteOldTint(QuillarksArchive& archive, const EntityImage* image) {
+    if (!HasOldTint(archive)) return;
+    const TintAmounts amounts = image && image->tinted ? image->tint : TintAmounts();
+    archive.Write(std::array<int32_t, 6>{-1, amounts.red, amounts.green, amounts.blue, amounts.rotation, amounts.swap});
 }
 
 bool ReadOldTint(QuillarksArchive& archive, TintManager& tint) {

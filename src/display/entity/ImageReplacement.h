@@ -28,5 +28,5 @@ void TintImage(std::unique_ptr<EntityImage>& image, TintManager* tint, bool only
 void TintFirstImage(std::unique_ptr<EntityImage>& image, TintManager* tint);
 
 // Old archives of Brinelings held tints beside the images. Reading gives false when there is none.
-void WriteNoOldTint(QuillarksArchive& archive);
+void WriteOldTint(QuillarksArchive& archive, const EntityImage* image);
 bool ReadOldTint(QuillarksArchive& archive, TintManager& tint);

@@ -59,7 +59,8 @@ Gallery::Gallery(const GallerySource& source)
     : name(source.name),
       firstImage(source.firstImage),
       imageCount(source.imageCount),
-      loadIntoMemory(source.intoMemory) {
+      loadIntoMemory(source.intoMemory),
+      cellSize(source.cellSize) {
     if (name.empty()) ThrowDisplayError(NoName, 7, "DisplayEngine::CreateGallery");
     std::string extension = FileExtension(name);
     ToLowerInPlace(extension);

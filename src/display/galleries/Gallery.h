@@ -20,6 +20,7 @@ struct GallerySource {
     uint32_t imageCount = 0;       // 0 for all from the first one on
     bool intoMemory = false;       // each image gets pixels of its own; else they stay in the mapped file
     bool bmpAsBackground = false;  // a picture is cut into tiles
+    Size cellSize = {};            // for a picture that nothing else tells how to cut; 0 leaves it whole
 };
 
 // The images of one file: frames of a sprite, cells of a picture, tiles of a background. 16-bit pixels are always in

@@ -110,7 +110,9 @@ bool Gallery::LoadPicture() {
     }
     std::optional<CellLayout> layout = ReadCellLayout(name);
     if (!layout && loadIntoMemory) layout = FindSharedLayout(name);
-    const uint32_t cellCount = layout ? CountCells(size, layout->cell) : 0;
+    if (!layout) layout = CellLayout{cellSize};
+    cellSize = {};
+    const uint32_t cellCount = CountCells(size, layout->cell);
     if (cellCount == 0) {
         CopyPart(picture.get(), size, {}, size, MakeBitmaps(1)[0]);
         awaitingSplit = true;

@@ -80,9 +80,9 @@ GalleryShare AcquireGallery(const std::string& name, bool asBackground) {
     return GalleryShare((registries.shared[key] = std::move(gallery)).get());
 }
 
-GalleryShare CreatePrivateGallery(const std::string& name, uint32_t firstImage, uint32_t imageCount) {
+GalleryShare CreatePrivateGallery(const std::string& name, uint32_t firstImage, uint32_t imageCount, Size cellSize) {
     std::unique_ptr<Gallery> gallery = SharedGallery::DoCreateGallery(
-        {.name = name, .firstImage = firstImage, .imageCount = imageCount, .intoMemory = true});
+        {.name = name, .firstImage = firstImage, .imageCount = imageCount, .intoMemory = true, .cellSize = cellSize});
     return gallery->HasImages() ? RegisterAnonymousGallery(std::move(gallery)) : nullptr;
 }
 

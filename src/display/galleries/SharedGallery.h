@@ -5,6 +5,8 @@
 #include <memory>
 #include <string>
 
+#include "common/Geometry.h"
+
 class Gallery;
 struct GallerySource;
 
@@ -22,8 +24,10 @@ using GalleryShare = std::unique_ptr<Gallery, GalleryReleaser>;
 // The gallery of a file with its path. The best form of the file counts: .s32 goes before .c16, that before .s16, and a
 // .bmp serves when there is nothing else. Null for a file without images; throws when there is no such file.
 GalleryShare AcquireGallery(const std::string& name, bool asBackground = false);
-// A gallery of its own for one user, who may change the pixels.
-GalleryShare CreatePrivateGallery(const std::string& name, uint32_t firstImage = 0, uint32_t imageCount = 0);
+// A gallery of its own for one user, who may change the pixels. A picture is cut as others show it, else into cells of
+// the given size.
+GalleryShare CreatePrivateGallery(const std::string& name, uint32_t firstImage = 0, uint32_t imageCount = 0,
+                                  Size cellSize = {});
 // The same for a gallery that was read from an archive.
 GalleryShare RegisterAnonymousGallery(std::unique_ptr<Gallery> gallery);
 
