@@ -331,6 +331,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     // Null when the part has none.
     virtual EntityImage* FindImage(int32_t part) const;
     virtual void ChangeImages(int32_t part, Reach reach, const ImageChange& change);
+    // When another image has come to the front of its plane: what the part draws in front of it follows.
+    void RaiseFronts(int32_t part);
     // Numbers without a part count too.
     virtual int32_t GetPartCount() const { return 1; }
     // That of part 0, or of a creature's body.

@@ -111,12 +111,17 @@ void Agent::SetGallery(const FilePath& file, int32_t firstImage, int32_t part) {
     if (!found) return;
     const bool isReplaced = found->galleryName.GetName() != file.InLowerCase().GetName() &&
                             ReplaceGallery(*found, file, uint32_t(firstImage));
+    if (isReplaced) RaiseFronts(part);
     if (isReplaced && found == GetMainImage()) AddDefaultHandlePoints();
     // An agent made of parts puts itself right even when the file stays the same.
     if (image && !isReplaced) return;
     SetCameraShy(TestAttributes(CameraShy) != 0);
     if (image) RefreshDrawingLayer();
     if (TestAttributes(Rotatable | Presence)) ShowFacing();
+}
+
+void Agent::RaiseFronts(int32_t part) {
+    ChangeImages(part, Reach::ImagesAndFronts, [](EntityImage& each) { each.SetPlane(each.GetPlane()); });
 }
 
 std::string Agent::GetGalleryName(int32_t part) const {

@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <filesystem>
+
 #include "agents/parts/UIButton.h"
 #include "agents/parts/UIFixedText.h"
 #include "agents/parts/UIGenerative.h"
@@ -7,6 +10,7 @@
 #include "agents/parts/UIText.h"
 #include "display/cameras/MainCamera.h"
 #include "display/images/TintManager.h"
+#include "display/scene/DrawIndex.h"
 #include "tests/agents/PartTest.h"
 
 using testing::ElementsAre;
@@ -49,6 +53,24 @@ TEST_F(InterfaceParts, DrawOnASurfaceInFrontOfTheirImage) {
     EXPECT_FALSE(surface.linked);
     panel.Show();
     EXPECT_TRUE(surface.linked);
+}
+
+// Of two images on one plane, the one that came last is in front.
+TEST_F(InterfaceParts, DrawInFrontOfEachNewImage) {
+    std::filesystem::copy("Images/paper.s16", "Images/sheet.s16");
+    UIGraph& part = Add(1, Make());
+    const auto isInFront = [&part] {
+        std::vector<DrawIndex::Entry> drawn;
+        DrawIndex::Get().Update();
+        DrawIndex::Get().Find(part.GetSurfaceImage()->sprite->GetBound(), drawn);
+        return std::max_element(drawn.begin(), drawn.end())->object == part.GetSurfaceImage()->sprite.get();
+    };
+    EXPECT_TRUE(isInFront());
+    for (const std::string change :
+         {"tino 100 128 128 128 128", "tint 128 100 128 128 128", "gall \"sheet\" 0", "galt \"paper\" 0"}) {
+        Ask(made, "part 1 " + change);
+        EXPECT_TRUE(isInFront()) << change;
+    }
 }
 
 TEST_F(InterfaceParts, AreTintedWithWhatIsDrawn) {

@@ -225,7 +225,11 @@ bool CompoundAgent::SetAnimation(std::span<const uint8_t> poses, int32_t part) {
 }
 
 void CompoundAgent::Tint(TintManager* tint, int32_t part, bool currentFrameOnly) {
-    if (CompoundPart* const found = GetPart(part)) found->Tint(tint, currentFrameOnly);
+    CompoundPart* const found = GetPart(part);
+    if (!found) return;
+    const EntityImage* const before = found->image.get();
+    found->Tint(tint, currentFrameOnly);
+    if (found->image.get() != before) RaiseFronts(part);
 }
 
 void CompoundAgent::Unclone(int32_t part) {
