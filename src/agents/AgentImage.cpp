@@ -8,6 +8,8 @@
 #include "display/images/Resampling.h"
 #include "display/scene/Sprite.h"
 #include "script/machine/ZELKMachine.h"
+#include "world/map/Map.h"
+#include "world/World.h"
 
 // --- The images: one, unless the kind of agent has its own answer ---
 
@@ -99,9 +101,16 @@ Vector2 Agent::GetPartSize(int32_t part) const {
 void Agent::TakeImageSize() {
     const EntityImage* const main = GetMainImage();
     if (!main) return;
+    const Vector2 size = {float(main->imageSize.width), float(main->imageSize.height)};
     // Asked every tick, and mostly it is the same.
-    if (width != float(main->imageSize.width)) SetWidth(float(main->imageSize.width));
-    if (height != float(main->imageSize.height)) SetHeight(float(main->imageSize.height));
+    if (size == Vector2{width, height}) return;
+    const bool mayCrossSeam =
+        movementStatus == Autonomous && theWorld && theWorld->GetMap().GetWrappingMetaRoomCount() > 0;
+    const int32_t metaRoom = mayCrossSeam ? GetMetaRoom() : -1;
+    if (width != size.x) SetWidth(size.x);
+    if (height != size.y) SetHeight(size.y);
+    // Beside a seam, the middle of another image may lie beyond it.
+    if (metaRoom >= 0) ShiftIntoWrapRange(metaRoom);
 }
 
 // --- Galleries ---

@@ -80,6 +80,18 @@ TEST_F(SimpleAgents, KeepTheSizeAndThePlaceOfTheirImage) {
     EXPECT_TRUE(door.IsAnimationOver(0));
 }
 
+TEST_F(SimpleAgents, StayInTheirMetaRoomBesideTheSeam) {
+    MakeWrappingRoom();
+    int32_t nextDoor = -1;
+    ASSERT_TRUE(theWorld->GetMap().AddMetaRoom(1000, 0, 1000, 500, "", nextDoor));
+    EXPECT_TRUE(door.ShowPose(4, 0));
+    door.MoveTo({-7, 100});
+    EXPECT_TRUE(door.ShowPose(0, 0));
+    EXPECT_EQ(door.position.x, 993) << "the middle of the narrower image was left of the seam";
+    EXPECT_TRUE(door.ShowPose(4, 0));
+    EXPECT_EQ(door.position.x, -7) << "that of the wider one right of it";
+}
+
 TEST_F(SimpleAgents, StepThroughTheirClicks) {
     const auto click = [this] { return door.GetClickMessage({}); };
     door.clickAction = 3;
