@@ -1,5 +1,6 @@
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <set>
 
@@ -59,6 +60,25 @@ TEST_F(RendererFrame, ShrinksTheWorld) {
     engine->RenderView(view, false, nullptr);
     Size size;
     for (const uint32_t pixel : ReadWindow(size)) EXPECT_NEAR(int32_t(pixel & 255), 127, 2);
+}
+
+// Though there is less than a row of the window for each of the world's.
+TEST_F(RendererFrame, ShowsEachLineOfASmallWorld) {
+    ResizeWindow({8, 8});
+    for (const float zoom : {0.25f, 0.3f, 0.45f, 0.5f, 0.8f}) {
+        engine->SetZoom(zoom);
+        for (int32_t place = 8; place < 14; ++place) {
+            for (const Point end : {Point{0, place}, Point{place, 0}, Point{place, place + 1}}) {
+                const Point start = end.x == 0 ? Point{9, place} : end.y == 0 ? Point{place, 9} : Point{0, 0};
+                TestView view([&] { engine->DrawLine(start, end, {.red = 255}); });
+                engine->RenderView(view, false, nullptr);
+                Size size;
+                const std::vector<uint32_t> pixels = ReadWindow(size);
+                const auto isSeen = [](uint32_t pixel) { return (pixel & 255) > 50; };
+                EXPECT_GE(std::ranges::count_if(pixels, isSeen), int32_t(8 * zoom)) << zoom << " " << place;
+            }
+        }
+    }
 }
 
 TEST_F(RendererFrame, LetterboxesALockedResolution) {

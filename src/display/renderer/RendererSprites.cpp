@@ -82,9 +82,10 @@ void SDLDisplayEngine::DrawLine(Point from, Point to, const LineStyle& style) {
     if (!renderer || !ClipLine(GetSurfaceRect(), from, to)) return;
     const uint32_t pixel = style.GetPixel();
     const SDL_Color colour = {uint8_t(pixel), uint8_t(pixel >> 8), uint8_t(pixel >> 16), 255};
+    const float thickness = GetLineThickness();
     if (!style.IsDashed() && (from.x == to.x || from.y == to.y)) {
         const SDL_FRect area = {float(std::min(from.x, to.x)), float(std::min(from.y, to.y)),
-                                float(std::abs(to.x - from.x) + 1), float(std::abs(to.y - from.y) + 1)};
+                                float(std::abs(to.x - from.x)) + thickness, float(std::abs(to.y - from.y)) + thickness};
         Fill(area, colour, SDL_BLENDMODE_NONE);
         return;
     }
@@ -93,16 +94,23 @@ void SDLDisplayEngine::DrawLine(Point from, Point to, const LineStyle& style) {
     int32_t distance = 0;
     WalkLine(from, to, [&](Point point) {
         const bool isDash = !style.IsDashed() || style.IsInDash(distance++);
-        (isDash ? dashPoints : gapPoints).push_back({float(point.x), float(point.y)});
+        (isDash ? dashPoints : gapPoints).push_back({float(point.x), float(point.y), thickness, thickness});
     });
     DrawPoints(dashPoints, colour);
     DrawPoints(gapPoints, Black);
 }
 
-void SDLDisplayEngine::DrawPoints(const std::vector<SDL_FPoint>& points, SDL_Color colour) {
+// The picture of the world is shrunk by looking at two rows and columns for each pixel of the window: thinner lines
+// would fall between them.
+float SDLDisplayEngine::GetLineThickness() const {
+    const bool isShrunk = isSnapshotValid && SDL_GetRenderTarget(renderer) == snapshot.Get();
+    return isShrunk ? std::max(std::ceil(1 / layout.GetZoom()) - 1, 1.0f) : 1;
+}
+
+void SDLDisplayEngine::DrawPoints(const std::vector<SDL_FRect>& points, SDL_Color colour) {
     SDL_SetRenderDrawColor(renderer, colour.r, colour.g, colour.b, colour.a);
     SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
-    SDL_RenderPoints(renderer, points.data(), int(points.size()));
+    SDL_RenderFillRects(renderer, points.data(), int(points.size()));
 }
 
 void SDLDisplayEngine::DrawBitmap(Point position, Bitmap& image) {

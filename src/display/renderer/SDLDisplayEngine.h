@@ -95,7 +95,8 @@ class SDLDisplayEngine : public DisplayEngine, private TransitionSteps {
     struct Stamp;
     // Around a sprite; turned, it fills a box of the given size.
     void DrawOutline(const Stamp& stamp, const FloatRect& area, Vector2 box, const DrawOptions& options);
-    void DrawPoints(const std::vector<SDL_FPoint>& points, SDL_Color colour);
+    float GetLineThickness() const;
+    void DrawPoints(const std::vector<SDL_FRect>& points, SDL_Color colour);
     void Fill(const SDL_FRect& area, SDL_Color colour, SDL_BlendMode blend);
 
     // Over everything. The size is that of the logical screen in the window's pixels.
@@ -126,8 +127,8 @@ class SDLDisplayEngine : public DisplayEngine, private TransitionSteps {
 
     RendererTexture outlineShape;
     RendererTexture outlineRows;
-    std::vector<SDL_FPoint> dashPoints;
-    std::vector<SDL_FPoint> gapPoints;
+    std::vector<SDL_FRect> dashPoints;
+    std::vector<SDL_FRect> gapPoints;
 
     RendererTexture crtMask;
     float crtRowHeight = 0;
