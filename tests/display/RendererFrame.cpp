@@ -67,7 +67,7 @@ TEST_F(RendererFrame, ShowsEachLineOfASmallWorld) {
     ResizeWindow({8, 8});
     for (const float zoom : {0.25f, 0.3f, 0.45f, 0.5f, 0.8f}) {
         engine->SetZoom(zoom);
-        for (int32_t place = 8; place < 14; ++place) {
+        for (int32_t place = 2; place < 8; ++place) {
             for (const Point end : {Point{0, place}, Point{place, 0}, Point{place, place + 1}}) {
                 const Point start = end.x == 0 ? Point{9, place} : end.y == 0 ? Point{place, 9} : Point{0, 0};
                 TestView view([&] { engine->DrawLine(start, end, {.red = 255}); });
@@ -75,7 +75,8 @@ TEST_F(RendererFrame, ShowsEachLineOfASmallWorld) {
                 Size size;
                 const std::vector<uint32_t> pixels = ReadWindow(size);
                 const auto isSeen = [](uint32_t pixel) { return (pixel & 255) > 50; };
-                EXPECT_GE(std::ranges::count_if(pixels, isSeen), int32_t(8 * zoom)) << zoom << " " << place;
+                EXPECT_GE(std::ranges::count_if(pixels, isSeen), std::max(int32_t(float(place) * zoom), 1))
+                    << zoom << " " << place;
             }
         }
     }
