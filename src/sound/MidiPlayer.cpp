@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iostream>
-#include <utility>
 
 #include "common/Dialect.h"
 #include "common/UserSettings.h"
@@ -21,6 +20,10 @@ void MidiPlayer::PlayMidiFile(const std::string& name, bool resume) {
         return;
     }
 
+    if (interrupted) {
+        currentTrack = name;
+        return;
+    }
     SavePosition();
     StopMidi();
     const std::string path = file.GetFullPath();
@@ -47,8 +50,7 @@ void MidiPlayer::SavePosition() {
 }
 
 void MidiPlayer::Resume() {
-    const std::string track = std::exchange(currentTrack, {});
-    PlayMidiFile(track, theDialect == Dialect::Standard && theUserSettings.myResumeSounds);
+    PlayMidiFile(currentTrack, theDialect == Dialect::Standard && theUserSettings.myResumeSounds);
 }
 
 void MidiPlayer::SetMidiMuted(bool mute) {
@@ -64,13 +66,14 @@ void MidiPlayer::SetMidiMuted(bool mute) {
 }
 
 void MidiPlayer::Interrupt() {
-    interrupted = playing;
     SavePosition();
     StopMidi();
+    interrupted = true;
 }
 
 void MidiPlayer::Continue() {
-    if (std::exchange(interrupted, false)) Resume();
+    interrupted = false;
+    Resume();
 }
 
 void MidiPlayer::SetVolume(int32_t percent) {

@@ -21,7 +21,7 @@ class MidiPlayer {
 
     // Unmuted it resumes, unless the music's sound manager is mute as well.
     void SetMidiMuted(bool mute);
-    // Around a time without any sound output.
+    // Around a time without any sound output. What is to play by then is heard afterwards.
     void Interrupt();
     void Continue();
     // From 0 to 100.

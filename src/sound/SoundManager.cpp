@@ -70,7 +70,8 @@ SoundHandle SoundManager::StartChannel(SoundSample& sample, int32_t volume, int3
     SoundChannel* const channel = TakeChannel(volume, isControlled);
     if (!channel) return noSound;
     channel->Take(sample, volume, pan, isLooping, isControlled, startFrame);
-    if (!IsFrozen() && !MakeHeard(*channel)) {
+    // While the output is away it is only held: an update makes it heard, as those that played before.
+    if (!IsFrozen() && device->IsOpen() && !MakeHeard(*channel)) {
         channel->Release();
         return noSound;
     }

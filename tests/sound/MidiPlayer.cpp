@@ -1,7 +1,9 @@
 #include "sound/MidiPlayer.h"
 
 #include <chrono>
+#include <functional>
 #include <thread>
+#include <utility>
 
 #include "tests/sound/SoundTest.h"
 
@@ -43,6 +45,35 @@ TEST_F(MidiPlayerTest, GoesOnWhereItWasLeft) {
     EXPECT_LT(position, 300 + played.count());
     player.PlayMidiFile("First", true);
     EXPECT_GE(player.GetPosition(), 300);
+}
+
+TEST_F(MidiPlayerTest, IsHeardWhenTheOutputIsBack) {
+    game.Write("Sounds/first.mid", MakeSong());
+    game.Write("Sounds/second.mid", MakeSong());
+    player.SetVolume(0);
+    player.PlayMidiFile("first", false);
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"first", [] {}},
+        {"first", [this] { player.SetMidiMuted(true), player.SetMidiMuted(false); }},
+        {"second", [this] { player.PlayMidiFile("second", false); }},
+        {"second", [this] { player.SetMidiMuted(true); }},
+    };
+    for (const auto& [track, change] : cases) {
+        ASSERT_TRUE(PassesOver(100)) << track;
+        player.Interrupt();
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        change();
+        SDL_InitSubSystem(SDL_INIT_AUDIO);
+        player.Continue();
+        player.SetMidiMuted(false);
+        ASSERT_TRUE(PassesOver(100)) << track;
+        player.PlayMidiFile(track, false);
+        EXPECT_GT(player.GetPosition(), 100) << "it plays already";
+    }
+    player.Interrupt();
+    player.ForgetTrack();
+    player.Continue();
+    EXPECT_EQ(player.GetPosition(), 0);
 }
 
 TEST_F(MidiPlayerTest, ReportsADamagedFileOnce) {

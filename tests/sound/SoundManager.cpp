@@ -7,6 +7,7 @@
 
 #include "app/input/EventHandler.h"
 #include "common/GameClock.h"
+#include "sound/SoundDevice.h"
 #include "sound/SoundRecovery.h"
 #include "tests/sound/SoundTest.h"
 
@@ -80,6 +81,20 @@ TEST_F(SoundManagerTest, GoesOnWhenTheOutputIsBack) {
     EXPECT_TRUE(theSoundManager->IsChannelPlaying(controlled));
     EXPECT_FALSE(theSoundManager->IsChannelPlaying(other));
     theSoundManager.reset();
+}
+
+TEST_F(SoundManagerTest, BeginsWhatWasStartedWhileTheOutputWasAway) {
+    const std::shared_ptr<SoundDevice> device = SoundDevice::Share();
+    device->Close();
+    const SoundHandle controlled = Start(0, true);
+    const SoundHandle other = Start(0, false);
+    Update(3);
+    EXPECT_FALSE(manager->IsChannelPlaying(controlled));
+    ASSERT_TRUE(device->Open());
+    Update(1);
+    EXPECT_TRUE(manager->IsChannelPlaying(controlled));
+    EXPECT_FALSE(manager->IsChannelPlaying(other));
+    EXPECT_EQ(bell->users, 1);
 }
 
 TEST_F(SoundManagerTest, FadesWithinAMomentOfUpdates) {
