@@ -54,6 +54,10 @@ TEST(HelpText, ShowsAWordAsPlainText) {
               "DOIF (command) condition (condition) \nOne\ntwo\n\nthree&lt;.");
     EXPECT_EQ(Describe("LESS", "", "", "<b>a</b> >= 1 or \"###\", see @#INS#@"),
               "LESS (command) \na >= 1 or \"###\", see INS#");
+    EXPECT_EQ(Describe("MUTE", "", "",
+                       "See:<table border=1><tr><th>mask</th><th>returns</th></tr><tr><td>3</td><td>0</td>"
+                       "</tr></table>"),
+              "MUTE (command) \nSee:\nmask  returns  \n3  0  ");
     // More types than names, and a tag that does not end.
     EXPECT_EQ(Describe("TEST", "isz", "count", "Text <never"),
               "TEST (command) count (integer)  (string)  (unknown) \nText ");

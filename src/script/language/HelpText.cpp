@@ -34,7 +34,7 @@ std::string RemoveMarkup(std::string_view text) {
             tag.clear();
         } else if (letter == '>' && isInTag) {
             isInTag = false;
-            plain += tag == "p" ? "\n\n" : tag == "br" ? "\n" : "";
+            plain += tag == "p" ? "\n\n" : tag == "br" || tag == "tr" ? "\n" : tag == "/th" || tag == "/td" ? "  " : "";
         } else {
             (isInTag ? tag : plain) += letter;
         }

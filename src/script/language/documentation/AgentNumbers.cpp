@@ -31,7 +31,8 @@ const DocumentationTable attributeFlags = {
      "When set on an agent the various rotation commands (@#SPIN@, @#ROTN@, @#AVEL@ etc.) can be used."},
     {"2048", "Presence",
      "An agent with this attribute set has a circular physical presence in the world and receives Impact script "
-     "callbacks."},
+     "callbacks.  Like one that is Rotatable, it moves by @#FVEL@ and @#SVEL@ and shows the pose of its facing (see "
+     "@#ROTN@): use @#BASE@ or @#ANIM@ for other images."},
     {"4096", "Restricted Cabin",
      "When set on a vehicle, a creature it carries holds its current pose instead of walking about the cabin.  The "
      "creature starts moving again when the vehicle drops it."},

@@ -110,7 +110,7 @@ const DocumentationTable emitterLoci = {
     {"&nbsp;", "&nbsp;", "6", "Radiation (DEPRECATED)", ""},
     {"&nbsp;", "&nbsp;", "7", "Timeofday (DEPRECATED)", ""},
     {"&nbsp;", "&nbsp;", "8", "Season (DEPRECATED)", ""},
-    {"&nbsp;", "&nbsp;", "9", "Air Quality", "How breathable is the air (0.0 for air, 1.0 for water)."},
+    {"&nbsp;", "&nbsp;", "9", "Air Quality", "How breathable is the air (1.0 for air, 0.0 for water)."},
     {"&nbsp;", "&nbsp;", "10", "Upslope", "How steep is the slope I'm facing"},
     {"&nbsp;", "&nbsp;", "11", "Downslope", "How steep is the slope I'm facing"},
     {"&nbsp;", "&nbsp;", "12", "Headwind (DEPRECATED)", ""},

@@ -20,8 +20,9 @@ const DocumentationTable gameVariables = {
      "any while the game variable Marusko is 1."},
     {"@engine_dumb_vivizadav@", "Integer", "0", "If non-zero, creatures do not burble."},
     {"@engine_pointerCanCarryObjectsBetweenMetaRooms@", "Integer", "0",
-     "If zero, the pointer drops objects when a metaroom change occurs. If non-zero, then it continues to carry them "
-     "allowing objects to be moved between metarooms by the pointer."},
+     "If zero, the pointer drops what it holds when the view follows an agent into another metaroom (see @#TRCK@). If "
+     "non-zero, it goes on carrying it.  When the view changes in another way, as by @#META@, the pointer always keeps "
+     "what it holds."},
     {"@engine_password@", "String", "&lt;NONE&gt;",
      "If set, this allows the determining of the password for the world. This does not set anything other than the "
      "pswd returned - enabling world-switchers to correctly deal with the passwords."},
@@ -82,8 +83,9 @@ const DocumentationTable gameVariables = {
     {},
     {"@engine_distance_before_port_line_warns@", "Float", "600.0",
      "At this distance, port lines will pulse red not blue to indicate that they are nearing their maximum length "
-     "before they snap"},
-    {"@engine_distance_before_port_line_snaps@", "Float", "800.0", "At this distance, port lines will simply snap."},
+     "before they snap.  Only a float counts: 600.0, not 600."},
+    {"@engine_distance_before_port_line_snaps@", "Float", "800.0",
+     "At this distance, port lines will simply snap.  Only a float counts: 3000.0, not 3000."},
 };
 
 const DocumentationTable zureVariables = {

@@ -43,13 +43,17 @@ constexpr CommandDescription words[] = {
      "running.  The picture stays as it is until the next pose."},
     {92, "ATTR", "i", "attributes", Agents,
      "Sets the attributes of @#TARG@.  Add up the numbers of the ones you want, as listed in @#Attribute Flags@.  If "
-     "you make an agent suffer collisions it must be at a valid place in the room system, else that is an error."},
+     "you make an agent suffer collisions it must be at a valid place in the room system, or new and not placed yet, "
+     "else that is an error."},
     {117, "PLNE", "i", "plane", Agents,
-     "Sets the principal drawing plane of @#TARG@.  The higher the plane, the nearer the camera.  The planes of the "
-     "other parts of a compound agent are relative to it; choose one with @#PART@ to change its own relative plane."},
+     "Sets the principal drawing plane of @#TARG@.  The higher the plane, the nearer the camera.  The other parts of a "
+     "compound agent keep the planes that they were made with, relative to it: with another @#PART@ than 0 chosen, "
+     "this changes nothing.<p>Agents that are to lie before one another need planes of their own: on one plane, the "
+     "order may be another one when the world has been loaded."},
     {118, "RNGE", "f", "distance", Agents,
      "Sets how far @#TARG@ can see and hear, in pixels.  It is also the distance over which @#OBST@ and the engine "
-     "look for walls that the agent might collide with.  Must be more than 1 and less than 46000."},
+     "look for walls that the agent might collide with.  Must be more than 1 and less than 46000.  It is 500 until it "
+     "is set."},
     {128, "TOBL", "va", "result agent", Agents,
      "Stores a blob in result: a snapshot of the whole agent with its scripts, variables, appearance and state.  The "
      "blob exists only as data until @#FRBL@ turns it into a live agent.  References to other agents become @#NULL@ in "
@@ -101,7 +105,8 @@ constexpr CommandDescription words[] = {
      "this (such as OVER, WAIT, SLOW etc) will only affect the called script... when execution returns to the caller "
      "script it will still be in whatever state it was in before."},
     {267, "DROP", "", "", Agents,
-     "Makes @#TARG@ drop what it is carrying.  It looks for a safe place for the thing to fall."},
+     "Makes @#TARG@ drop what it is carrying.  It looks for a safe place for the thing to fall.  The pointer holds on "
+     "to it while @#engine_pointerCanCarryObjectsBetweenMetaRooms@ isn't 0."},
     {273, "CATO", "i", "category", Agents,
      "Change the target's category to the one specified.  The default is -1 which means the category is based on "
      "classifier and the catalogue as described in @#CATI@.  See also @#CATX@ and @#CATA@."},

@@ -47,15 +47,17 @@ constexpr CommandDescription words[] = {
      "Makes the current camera (see @#SCAM@) follow an agent.  Use @#NULL@ to stop.<p>x% and y%, from 0 to 100, give "
      "the size of a rectangle in the middle of the screen that the agent stays within.  Styles are:<br>0 - brittle, "
      "moving the camera away from the agent ends the tracking<br>1 - flexible, tracking goes on when the camera comes "
-     "back to the agent<br>2 - hard, the camera can't be moved away from the agent<p>The transition is used when the "
-     "agent goes to another metaroom, as for @#META@."},
+     "back to the agent<br>2 - hard, the camera can't be moved away from the agent<p>With style 0 the camera comes "
+     "back at once after a jump by @#META@, or by @#CMRA@, @#CMRP@ or @#CMRT@ without a pan: stop the tracking "
+     "first.<p>The transition is used when the agent goes to another metaroom, as for @#META@."},
     {159, "PTXT", "s", "text", Compounds,
      "Set string of current text part.  Use @#PAT: TEXT@ or @#PAT: FIXD@ to make a text part, and @#PART@ to set the "
-     "current part.<p>You can use special tags to set @#TINT@ colours for characters. Use something like &lt;tint 255 "
-     "255 0&gt; to begin colouring, and &lt;tint&gt; to end.  The tint tag takes up to five parameters as the @#TINT@ "
-     "command, they all default to 128 if not specified.  Less than and greater than symbols are still printed if not "
-     "within a tint tag.  The tags also apply to text entry parts, but only when the text is initially set with "
-     "@#PTXT@; they are obeyed in a character count fashion during editing, but not updated."},
+     "current part.  Lines that don't fit into its picture aren't drawn.<p>You can use special tags to set @#TINT@ "
+     "colours for characters. Use something like &lt;tint 255 255 0&gt; to begin colouring, and &lt;tint&gt; to end.  "
+     "The tint tag takes up to five parameters as the @#TINT@ command, they all default to 128 if not specified.  Less "
+     "than and greater than symbols are still printed if not within a tint tag.  The tags also apply to text entry "
+     "parts, but only when the text is initially set with @#PTXT@; they are obeyed in a character count fashion during "
+     "editing, but not updated."},
     {163, "CLIK", "iii", "message_1 message_2 message_3", Input,
      "Sets three messages for @#TARG@ to cycle through: each click sends the next one.  Use -1 to skip a message, so "
      "for a switch with two states set the third to -1.  Three times -1 sends no message at all.  See also @#CLAC@, "
@@ -102,14 +104,15 @@ constexpr CommandDescription words[] = {
      "expressed in number of extra pixels to insert between characters. Values for justification are 0 - Left, 1 - "
      "Right, 2 - Center, 4 - Bottom, 8 - Middle, 16 - Last Page Scroll (if you add extra text to the part and show the "
      "last page, it will scroll upwards).  You may add mutually compatible numbers.  The default format values are 8 8 "
-     "8 8 0 0 0."},
+     "8 8 0 0 0.  The new format is seen when the text is drawn the next time, by @#PTXT@ or @#PAGE@."},
     {196, "SNAP", "siiiii", "filename x_centre y_centre width height zoom_factor", Camera,
      "Takes a photograph of a place in the world and stores it as a new image file in the game's Images directory, "
      "which agents can then use as their sprite file.  The photograph is width by height pixels around the given "
-     "centre.  The zoom factor runs from 0 to 100, where 100 is meant for full size and 50 for half size.  At present "
-     "photographs are always taken at full size.<p>Check with @#SNAX@ first that the name is still free.  When you "
-     "don't need the photograph any more use @#LOFT@.  Agents with the camera shy attribute don't appear on it, see "
-     "@#Attribute Flags@.  See also @#SN32@."},
+     "centre.  What is too large for the game's window is cut off at the right and at the bottom.  The zoom factor "
+     "runs from 0 to 100, where 100 is meant for full size and 50 for half size.  At present photographs are always "
+     "taken at full size.<p>Check with @#SNAX@ first that the name is still free.  When you don't need the photograph "
+     "any more use @#LOFT@.  Agents with the camera shy attribute don't appear on it, see @#Attribute Flags@.  See "
+     "also @#SN32@."},
     {197, "SNAW", "s", "filename", Camera,
      "Writes a screenshot of the game's window, exactly as shown, to a full-colour PNG file in the main Journal "
      "directory.  \".png\" is added to the name.  This is for people to look at; for a photograph that agents can show "
@@ -126,7 +129,8 @@ constexpr CommandDescription words[] = {
      LXOnly},
     {214, "BRMI", "ii", "metaroom_base room_base", Camera,
      "Sets the index bases of the map: new metarooms and rooms get the first free number from these on.  This keeps "
-     "the numbers of an added part of the world apart from those of the rest.  See @#ADDM@ and @#ADDR@."},
+     "the numbers of an added part of the world apart from those of the rest.  They aren't saved with the world, so "
+     "use this just before @#ADDM@ and @#ADDR@."},
     {217, "PAGE", "i", "page", Compounds,
      "Sets current page for text part. The page number should be equal or greater than zero and less than the number "
      "returned by @#NPGS@. Use @#PAT: TEXT@ or @#PAT: FIXD@ to make a text part, and @#PART@ to set the current part."},

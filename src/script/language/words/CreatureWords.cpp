@@ -31,9 +31,9 @@ constexpr CommandDescription words[] = {
      "once the creature touches it, or is fully stretched."},
     {71, "SAYN", "", "", Quillarks, "Creature expresses need, by speaking."},
     {72, "LTCY", "iii", "action min max", Quillarks,
-     "Sets the latency of an involuntary action, numbered 0 to 7, of the target creature.  This is the number of ticks "
-     "before the action can happen again, chosen at random between min and max, which run from 0 to 255.  Call it in "
-     "the script of the action, for example to keep a sneezing creature from sneezing all the time."},
+     "Sets the latency of an involuntary action, numbered 0 to 7, of the target creature.  This is the time before the "
+     "action can happen again, in steps of four ticks, chosen at random between min and max, which run from 0 to 255.  "
+     "Call it in the script of the action, for example to keep a sneezing creature from sneezing all the time."},
     {73, "DREA", "i", "dream", Quillarks,
      "Makes the target creature fall asleep and dream when set to 1, or stop dreaming and just sleep when set to 0.  "
      "Instincts are processed while the creature dreams.  See also @#ASLP@."},
@@ -89,8 +89,8 @@ constexpr CommandDescription words[] = {
     {155, "FACE", "i", "set_number", Quillarks,
      "Sets the facial expression of the target creature.  See also @#EXPR@."},
     {156, "EXPR", "ii", "animated_expression_index ticks", Quillarks,
-     "Gives the target creature an animated expression which lasts for the given number of ticks: 0 laugh, 1 cry, 2 "
-     "eat.  See also @#FACE@.",
+     "Gives the target creature an animated expression: 0 laugh, 1 cry, 2 eat.  It lasts for four times the given "
+     "number of ticks.  See also @#FACE@.",
      LXOnly},
     {160, "TOVI", "a", "creature", Quillarks,
      "Chooses the active creature.  Script 120 (@#Selected Creature Changed@) is then executed on all agents which "

@@ -55,8 +55,8 @@ constexpr CommandDescription words[] = {
     {239, "ALPH", "ii", "alpha_value yesOrNo", Agents,
      "Draws @#TARG@ see-through.  The alpha value runs from 0, solid, to 256, invisible.  The second parameter "
      "switches blending on (1) or off (0).<p>For a compound agent this acts on the current @#PART@, or on all parts "
-     "after PART -1.  It can be combined with @#MIRA@, @#FLIP@, @#ROTA@, @#SCLE@ and @#SHAD@.  Has no effect on "
-     "creatures."},
+     "after PART -1.  It can be combined with @#MIRA@, @#FLIP@, @#ROTA@, @#SCLE@ and @#SHAD@, but an agent that is "
+     "only mirrored or flipped stays solid.  Has no effect on creatures."},
     {240, "FLIP", "i", "on_off", Agents,
      "Draws @#TARG@ upside down when set to 1, or normally when set to 0.  On a compound agent this goes for every "
      "part; use @#PAT: FLIP@ to flip one of them.  Has no effect on creatures."},
@@ -109,7 +109,8 @@ constexpr CommandDescription words[] = {
      "compound agent.  Use it for agents that don't need their other poses any more."},
     {275, "UCLN", "", "", Agents,
      "Makes part 0 of @#TARG@ use the shared sprite file again instead of its own copy.  This frees the memory that "
-     "the copy took after tinting, and the tint is lost."},
+     "the copy took after tinting, and the tint is lost.  The agent also gets the pictures that the file has now: "
+     "@#TARG@ @#PNTR@ UCLN gives the hand of a saved world a new picture."},
 };
 
 }  // namespace

@@ -15,7 +15,7 @@ constexpr CommandDescription words[] = {
      "@#MVFT@."},
     {45, "MVBY", "ff", "delta_x delta_y", Motion,
      "Moves @#TARG@ by the given distances in pixels, to the right and down.  @#TMVB@ tells you beforehand whether it "
-     "can.  An agent at rest stays at rest, as after @#MVTO@."},
+     "can.  An agent at rest stays at rest, as after @#MVTO@.  A creature that is moved up falls back to the ground."},
     {52, "CABN", "iiii", "left top right bottom", Vehicles,
      "Sets the cabin of the vehicle @#TARG@: the rectangle, relative to the vehicle's position, in which its "
      "passengers sit.  The default is the bounding rectangle of part 0.  If the vehicle has the @#Greedy Cabin@ "
@@ -32,19 +32,20 @@ constexpr CommandDescription words[] = {
      "Makes the vehicle pick up an agent as its passenger, a tick later.  The agent must be smaller than the cabin, "
      "else nothing happens.  See also @#GPAS@ and @#RPAS@."},
     {86, "FRIC", "i", "friction", Motion,
-     "Sets the friction of @#TARG@ as a percentage, normally from 0 to 100.  It is the part of its speed that the "
-     "agent loses while sliding along a floor."},
+     "Sets the friction of @#TARG@ as a percentage, normally from 0 to 100.  It is 100 until it is set.  It is the "
+     "part of its speed that the agent loses while sliding along a floor."},
     {94, "ACCG", "f", "acceleration", Motion,
-     "Sets the acceleration due to gravity of @#TARG@, in pixels per tick squared."},
+     "Sets the acceleration due to gravity of @#TARG@, in pixels per tick squared.  It is 0.3 until it is set."},
     {95, "ELAS", "i", "elasticity", Motion,
-     "Sets the elasticity of @#TARG@ as a percentage.  With 100 it bounces perfectly, with 0 it doesn't bounce at all. "
-     " Agents that don't suffer physics always bounce perfectly, see @#Attribute Flags@."},
+     "Sets the elasticity of @#TARG@ as a percentage.  It is 100 until it is set.  With 100 it bounces perfectly, with "
+     "0 it doesn't bounce at all.  Agents that don't suffer physics always bounce perfectly, see @#Attribute Flags@."},
     {96, "AERO", "i", "aerodynamics", Motion,
      "Sets the aerodynamic factor of @#TARG@, the percentage by which its velocity drops each tick through the "
      "resistance of the air.  Only agents that suffer both collisions and physics feel it, see @#Attribute Flags@."},
     {135, "VELO", "ff", "x_velocity y_velocity", Motion,
      "Sets the velocity of @#TARG@ in pixels per tick.  Positive numbers go to the right and down.  To change just one "
-     "direction use @#VELX@ or @#VELY@."},
+     "direction use @#VELX@ or @#VELY@.  Agents that are Rotatable or have a Presence (see @#Attribute Flags@) go by "
+     "@#FVEL@ and @#SVEL@ instead: there this only wakes one that lies at rest."},
     {136, "RPAS", "aa", "vehicle passenger", Vehicles,
      "Makes the vehicle drop one of its passengers.  See also @#DPAS@ and @#SPAS@."},
     {139, "CABP", "i", "plane", Vehicles,

@@ -8,17 +8,20 @@ namespace {
 constexpr CommandDescription prtCommands[] = {
     {0, "INEW", "issiii", "id name description x y message_num", Ports,
      "Creates a new input port on @#TARG@.  You should number input port ids starting at 0.  The name and description "
-     "are shown to the user; x and y are the port's position relative to the agent.  When a signal arrives at the "
-     "port, the agent gets the message message_num with the signal's data in @#_P1_@.  See also @#PRT: ONEW@."},
+     "are shown to the user; x and y are the port's position relative to the agent.  It can only be clicked where the "
+     "agent itself can, see @#TRAN@: not where its picture is transparent.  When a signal arrives at the port, the "
+     "agent gets the message message_num with the signal's data in @#_P1_@.  See also @#PRT: ONEW@."},
     {1, "IZAP", "i", "id", Ports, "Removes an input port from @#TARG@."},
     {2, "ONEW", "issii", "id name description x y", Ports,
      "Creates a new output port on @#TARG@.  You should number output port ids starting at 0.  The name and "
-     "description are shown to the user; x and y are the port's position relative to the agent.  Use @#PRT: SEND@ to "
-     "send signals through it."},
+     "description are shown to the user; x and y are the port's position relative to the agent.  It can only be "
+     "clicked where an input port can, see @#PRT: INEW@.  Use @#PRT: SEND@ to send signals through it."},
     {3, "OZAP", "i", "id", Ports, "Removes an output port from @#TARG@."},
     {4, "JOIN", "aiai", "source_agent output_id dest_agent input_id", Ports,
      "Joins an output port of the source agent to an input port of the destination agent.  An input port takes one "
-     "connection at a time, while an output port can feed any number of inputs."},
+     "connection at a time, while an output port can feed any number of inputs.  A wire that gets too long snaps (see "
+     "@#engine_distance_before_port_line_snaps@), and so does one from metaroom to metaroom: both agents then get the "
+     "Connection Break script."},
     {5, "SEND", "im", "id data", Ports,
      "Sends a signal from an output port of @#TARG@ to all input ports that are joined to it.  The data can be any "
      "value, such as an integer, a string or an agent."},
@@ -79,8 +82,9 @@ constexpr CommandDescription patCommands[] = {
     {4, "CMRA", "isiddiiiii",
      "part_id overlay_sprite baseimage relx rely relplane viewWidth viewHeight cameraWidth cameraHeight", Compounds,
      "Create a camera.  The sprite, whose name may be blank, lies under its view.  viewWidth and viewHeight are the "
-     "piece of the world that is shown, cameraWidth and cameraHeight its size on the screen, which is never larger "
-     "than that piece.  Use @#SCAM@ to change the camera's view."},
+     "piece of the world that is shown, at most as much as the game's window has room for.  cameraWidth and "
+     "cameraHeight are its size on the screen, which is never larger than that piece.  Use @#SCAM@ to change the "
+     "camera's view."},
     {5, "GRPH", "isiddii", "part_id overlay_sprite baseimage relx rely relplane numValues", Compounds,
      "Creates a graph part on a compound agent. Use @#GRPL@ to add a line to the graph and @#GRPV@ to add a value to a "
      "graph line."},

@@ -61,7 +61,8 @@ constexpr CommandDescription prayIntegers[] = {
      "so the creature was cloned<br>2 - moniker not found in the resource files<br>3 - reserved<br>4 - internal or "
      "file format error<p>The new creature is @#TARG@, which is @#NULL@ if none was made.  It is placed where it was "
      "when it was exported, but is in limbo as after @#NEW: CREA@, so move it to a safe place.  Set keep_file to 1 to "
-     "keep the exported file, or to 0 to have it moved away."},
+     "keep the exported file, or to 0 to have it moved away, with every other creature that is in it.  A file that "
+     "can't be moved, as from a write-protected folder, stays, and the creature can be imported again."},
     {8, "MAKE", "isisv", "which_journal_spot journal_name which_pray_spot pray_name report_destination", Resources,
      "Makes a resource file from a source file that lies in a journal directory.  which_journal_spot is 0 for the "
      "journal of the world, or 1 for the global one.  which_pray_spot is 0 to put the new file into \"My Agents\", or "
@@ -140,10 +141,10 @@ constexpr CommandDescription fileCommands[] = {
      "directory to 0 for the current world's journal directory, or to 1 for the main one."},
     {6, "GLOB", "is", "directory filespec", Files,
      "Lists the files in a journal directory that match a pattern such as \"*.txt\", where * stands for any characters "
-     "and ? for one.  Set directory to 0 for the current world's journal directory, or to 1 for the main one.<p>The "
-     "list becomes the input stream.  Read the number of files first with @#INNI@, then the rest of that line and each "
-     "name, with its path, with @#INNL@.  @#FILE IOPE@ and @#FILE JDEL@ want the name without the path.  Finish with "
-     "@#FILE ICLO@."},
+     "and ? for one.  Folders are listed too: * alone also gives \".\" and \"..\".  Set directory to 0 for the current "
+     "world's journal directory, or to 1 for the main one.<p>The list becomes the input stream.  Read the number of "
+     "files first with @#INNI@, then the rest of that line and each name, with its path, with @#INNL@.  @#FILE IOPE@ "
+     "and @#FILE JDEL@ want the name without the path.  Finish with @#FILE ICLO@."},
     {7, "EXEC", "is", "directory filename", Files,
      "Meant to launch a program from a journal directory.  This is not implemented, and nothing happens.", LXOnly},
 };

@@ -53,7 +53,9 @@ constexpr CommandDescription words[] = {
     {83, "SCRX", "iiii", "family genus species event", Scripts, "Remove specified script from the scriptorium."},
     {84, "LOCK", "", "", Scripts,
      "Stops the current script being interrupted until @#UNLK@.  Normally a new event for the agent aborts the script "
-     "that is running, unless it is just the timer."},
+     "that is running, unless it is just the timer.  Messages and events that come meanwhile are lost, also those that "
+     "come only once, such as Net Online (see @#Script Numbers@).  A script that this one starts with @#CALL@ isn't "
+     "locked."},
     {85, "UNLK", "", "", Scripts, "Ends a section of script begun by @#LOCK@."},
     {115, "MIDI", "s", "midi_file", Sounds,
      "Plays a MIDI file from the Sounds directory.  Give its name without extension.  An empty string stops the MIDI "
@@ -127,11 +129,12 @@ constexpr CommandDescription words[] = {
      "Opens an address in the user's web browser.  Give only the domain and path, such as \"example.com/page.html\": "
      "the engine puts \"http://\" in front, so that no program can be launched this way."},
     {283, "JECT", "si", "zlk_file flags", Scripts,
-     "Injects a file of scripts from the bootstrap directory.  All folders in it are searched for the name, which must "
-     "include the extension; upper and lower case letters are the same.<p>Add up the flags for what you want, it is "
-     "done in this order:<br>1 - run the remove script<br>2 - install the event scripts<br>4 - run the install "
-     "script<p>So 7 removes the agent and installs it afresh.  Errors and output go to the current output stream, see "
-     "@#OUTS@.  A file that isn't there gives no error."},
+     "Injects a file of scripts from the bootstrap directory.  All folders in it are searched for the name, but "
+     "neither the directory itself nor the folders within them.  The name must include the extension; upper and lower "
+     "case letters are the same.<p>Add up the flags for what you want, it is done in this order:<br>1 - run the remove "
+     "script<br>2 - install the event scripts<br>4 - run the install script<p>So 7 removes the agent and installs it "
+     "afresh.  Errors and output go to the current output stream, see @#OUTS@.  A file that isn't there gives no "
+     "error."},
 };
 
 }  // namespace

@@ -27,9 +27,10 @@ constexpr CommandDescription words[] = {
     {99, "ADDB", "is", "metaroom_id background_file", Map,
      "Adds a background to a metaroom.  Use @#BKGD@ to show it, and @#BKDS@ to list what the metaroom has."},
     {102, "PERM", "i", "permeability", Map,
-     "Sets which room boundaries @#TARG@ can pass, from 1 to 100.  The lower the number, the more it passes: it gets "
-     "through every @#DOOR@ whose permeability is at least as high.  @#ESEE@ uses the same number for what the agent "
-     "can see through.  It is an error if the agent can't be where it is with the new number."},
+     "Sets which room boundaries @#TARG@ can pass, from 1 to 100.  It is 50 until it is set.  The lower the number, "
+     "the more it passes: it gets through every @#DOOR@ whose permeability is at least as high.  @#ESEE@ uses the same "
+     "number for what the agent can see through.  It is an error if the agent can't be where it is with the new "
+     "number."},
     {106, "DMAP", "i", "debug_map", Map,
      "Set to 1 to turn the debug map image on, 0 to turn it off.  It shows the lines of the rooms over the picture of "
      "the main camera.  Shift+Insert shows the cabins of vehicles as well, see @#Debug Keys@."},
