@@ -79,7 +79,7 @@ TEST_F(Module, GoesOnlineForAUser) {
         {"net: line 2 outv net: line outv net: erra outs net: host outs net: user", "01"},
         {"net: pass \"Alice\" \"secret\" net: line 1", Fail(RunError::CannotWait)},
     });
-    network.manager.Disconnect();
+    EXPECT_EQ(network.manager.client.GetState(), CZandorClient::State::Offline);
     Install(ScriptEvent::NetOnline, "testnote 135");
     Install(ScriptEvent::NetOffline, "testnote 136");
     GoOnline();

@@ -163,16 +163,19 @@ void ZELKMachine::Discard(std::unique_ptr<ZELKMachine> machine) {
     machine.release()->discarded = true;
 }
 
-void ZELKMachine::Block() {
+void ZELKMachine::CheckMayWait() const {
     CheckScriptEnded();
     if (quantaLeft == NoLimit) ThrowRunError(RunError::CannotWait);
+}
+
+void ZELKMachine::Block() {
+    CheckMayWait();
     runState = RunState::Blocking;
     instantMode = false;
 }
 
 void ZELKMachine::RepeatLater() {
-    CheckScriptEnded();
-    if (quantaLeft == NoLimit) ThrowRunError(RunError::CannotWait);
+    CheckMayWait();
     ip = instructionStart;
     quantaLeft = 0;
     instantMode = false;

@@ -157,6 +157,8 @@ class ZELKMachine : public PersistentObject {
     // A command that has to wait calls Block and returns; it is called again, without operands, until it calls Unblock.
     // What it needs until then it keeps on the stacks.
     bool IsBlocking() const { return runState == RunState::Blocking; }
+    // Throws in a machine that runs to the end in one go. For a command that does something before it waits.
+    void CheckMayWait() const;
     void Block();
     void Unblock() {
         if (IsBlocking() && !HasScriptEnded()) runState = RunState::Running;

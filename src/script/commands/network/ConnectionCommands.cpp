@@ -33,7 +33,11 @@ void Command_LINE(ZELKMachine& machine) {
     if (state == 0) network.manager.Disconnect();
     if (state != 1) return;
     if (network.GetNickname().empty()) ThrowNetworkError(0);
-    if (!hasWaited) GoOnline(network);
+    if (!hasWaited) {
+        // Who cannot wait for the connection must not get one all the same.
+        if (client.GetState() != CZandorClient::State::Online) machine.CheckMayWait();
+        GoOnline(network);
+    }
     if (client.GetState() == CZandorClient::State::Connecting) {
         machine.Block();
         machine.PushInteger(state);
