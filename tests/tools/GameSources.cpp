@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <regex>
 
+#include "common/Catalogue.h"
 #include "common/pray/PrayManager.h"
 #include "script/language/ZELKDescription.h"
 #include "tests/Programs.h"
@@ -67,6 +69,10 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"sprites/toad.pic", "gallery dot s32\nsize 8 8\nframe",
          ": " + (folder / "source/sprites/dot.pic") + " makes Images/dot.s32 already"},
         {"body/toad.pic", "kind male z\nages 0 1\npart a\nside\npart a\nside", ":5: Images/a00z.c16 is made twice"},
+        {"body/toad.pic", "kind male z\nages 0 1\npart b\nside\n joint nekc 6 -14",
+         ":5: this part has no joint \"nekc\", but neck, left-hip,"},
+        {"body/toad.pic", "kind male z\nages 0 1\npart a\ngroup round\nface eye round\nside\n at eye 0 0\n at eyy 3 0",
+         ":8: no face has an \"eyy\""},
         {"sounds/toad.tune", "sound croak\n\nsound croak", ":3: Sounds/croak.wav is made twice"},
         {"scenes/toad.pic", "gallery toad blk\nsize 1000 640\nframe", ":3: the sides of a blk background must be"},
         {"sprites/a.font", "height 2\nletters A B\n", ":2: a number from 0 to 255 is missing"},
@@ -108,6 +114,21 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         if (isNew) std::filesystem::remove(folder / ("source/" + file));
     }
     EXPECT_EQ(Make(), "");
+}
+
+// What is made of a genome is the same then, but creatures would pass over the new kind of thing.
+TEST_F(GameSources, AreComparedWithACatalogueThatChanges) {
+    for (const char* const place : {"genetics", "packages"}) {
+        const std::string genome = folder.Write("source/" + std::string(place) + "/toad.genome",
+                                                "genus 0\nlobe noun time=1 size=1x1 tissue=0\n");
+        ASSERT_EQ(Make(), "");
+        const std::string before = folder.Read("source/catalogue/least.catalogue");
+        folder.Write("source/catalogue/least.catalogue",
+                     std::regex_replace(before, std::regex("1 (\"animal\"|\"2 5 0\")"), "2 $1 \"0 0 0\""));
+        EXPECT_THAT(Make(), HasSubstr("toad.genome:2: the lobe \"noun\" needs a neuron for each of the 2"));
+        folder.Write("source/catalogue/least.catalogue", before);
+        std::filesystem::remove(genome);
+    }
 }
 
 // By the program: the tests know all words anyway.
@@ -193,9 +214,31 @@ TEST_F(GameSources, CanChangeTheirNames) {
     EXPECT_FALSE(std::filesystem::exists(folder / "made/Catalogue/least.catalogue"));
 }
 
+TEST_F(GameSources, MayGoBackToOlderOnes) {
+    const std::string dot = folder / "source/scripts/020 dot/dot.zlk", old = folder.Write("old.zlk", "outs \"old\"\n");
+    std::filesystem::last_write_time(old, std::filesystem::last_write_time(dot) - std::chrono::hours(1));
+    ASSERT_EQ(Make(), "");
+    std::filesystem::rename(old, dot);
+    EXPECT_EQ(Make(), "");
+    EXPECT_EQ(folder.Read("made/Bootstrap/020 dot/dot.zlk"), "outs \"old\"\n");
+}
+
+// The game reads them from one folder, wherever their sources lie.
+TEST_F(GameSources, MayHaveTranslationsInAFolderOfTheirOwn) {
+    folder.Write("source/catalogue/toad.catalogue", "TAG \"toad\" \"toad\"\n");
+    folder.Write("source/catalogue/de/toad-de.catalogue", "TAG \"toad\" \"Kröte\"\n");
+    EXPECT_EQ(Make(), "");
+    EXPECT_EQ(theCatalogue.GetText("toad", 0), "toad");
+}
+
 TEST_F(GameSources, NameWhatNoGameStartsWithout) {
+    const std::string least = folder.Read("source/catalogue/least.catalogue");
     std::filesystem::remove(folder / "source/catalogue/least.catalogue");
     EXPECT_THAT(Make(), HasSubstr("\"World Friendly Name\""));
+    folder.Write("source/catalogue/least.catalogue", std::regex_replace(least, std::regex("3 \"2 1 1\" \"0 0\""), "1"));
+    EXPECT_THAT(Make(), HasSubstr("\"Pointer Information\" and its 3 texts"));
+    folder.Write("source/catalogue/least.catalogue", std::regex_replace(least, std::regex("1 \"animal\""), "0"));
+    EXPECT_THAT(Make(), HasSubstr("as many \"Agent Classifiers\" as"));
     std::filesystem::remove(folder / "source/user.cfg");
     EXPECT_EQ(Make(), "user.cfg: cannot be read");
 }
@@ -205,14 +248,22 @@ TEST_F(GameSources, TellWhatPlayersWouldMiss) {
     const std::string words = "TAG \"toad\" \"toad\" \"frog\"\nTAG \"pond\" \"pond\"\n";
     folder.Write("source/catalogue/toad.catalogue", words);
     folder.Write("source/catalogue/toad-de.catalogue", "TAG \"toad\" \"Kröte\"\nTAG \"pond\" \"Teich\"\n");
+    folder.Write("source/catalogue/frog-names.catalogue", "TAG \"names\"\n");
+    folder.Write("source/catalogue/frog-help.catalogue", "TAG \"help\"\n");
     folder.Write("source/genetics/toad.genome", "genus 0\n");
+    folder.Write("source/catalogue/minds.catalogue",
+                 "ARRAY \"Creature Reach\" 2 \"5\" \"5\" ARRAY \"Learnt Specials\" 1 \"yes\"");
     testing::internal::CaptureStderr();
     EXPECT_EQ(Make(), "");
     const std::string said = testing::internal::GetCapturedStderr();
-    EXPECT_THAT(said, HasSubstr("toad-de.catalogue: \"toad\" is not complete, as it is in toad.catalogue"));
+    EXPECT_THAT(said, HasSubstr("toad-de.catalogue: hint: \"toad\" is not complete, as it is in toad.catalogue"));
     EXPECT_THAT(said, Not(HasSubstr("pond")));
     EXPECT_THAT(said, HasSubstr("\n  Brain Parameters\n"));
     EXPECT_THAT(said, HasSubstr("\n  Default Tovi Speak\n"));
+    EXPECT_THAT(said, HasSubstr("\n  Learnt Specials (it has 1 of 12)\n"));
+    EXPECT_THAT(said, Not(HasSubstr("Creature Reach")));
+    EXPECT_THAT(said, HasSubstr("frog-names.catalogue: hint: the game takes \"names\" for a language, and reads either "
+                                "this file or frog-help.catalogue"));
 }
 
 TEST_F(GameSources, SpeakInTheLettersOfTheGame) {
@@ -283,9 +334,13 @@ TEST_F(GameSources, AreMissedWhenNothingIsMadeOfThem) {
          {"sounds/frog.wav", "sounds/.hidden", "sounds/frog.tune~", "packages/frog.tune", "scripts/a/frog.txt",
           "notes.txt", "notes/frog.txt", ".old/frog.zlk", "toad.zlk", "sprite/a/frog.pic", "sprite/toad.pic"})
         folder.Write("source/" + std::string(file), "");
+    std::filesystem::create_symlink("loop", folder / "source/loop");
+    std::filesystem::create_symlink("loop.txt", folder / "source/sprites/loop.txt");
+    std::filesystem::create_symlink(folder / "source/sprites", folder / "source/scripts/sprites");
     // The game itself may lie there, too.
     MakeGame(folder / "source", folder / "source/build/frogs");
     EXPECT_THAT(FindIdleFiles(folder / "source"),
-                testing::ElementsAre(folder / "source/scripts/a/frog.txt", folder / "source/sounds/frog.wav",
-                                     folder / "source/sprite", folder / "source/toad.zlk"));
+                testing::ElementsAre(folder / "source/scripts/a/frog.txt", folder / "source/scripts/sprites",
+                                     folder / "source/sounds/frog.wav", folder / "source/sprite",
+                                     folder / "source/sprites/loop.txt", folder / "source/toad.zlk"));
 }

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <array>
-#include <cstdio>
 
+#include "common/Format.h"
 #include "tools/makegame/BodyDrawing.h"
 #include "tools/makegame/Gallery.h"
 #include "tools/makegame/MadeFolder.h"
@@ -100,8 +100,9 @@ class BodyMaker {
             // The engine makes do with a head that lacks some.
             if (const size_t count = part.faces.size();
                 part.letters == "a" && count != plainFaceCount && count < allFaceCount)
-                std::fprintf(stderr, "%s:%d: a head needs %d faces, or %d when some of them move; this one has %zu\n",
-                             file.c_str(), part.line, plainFaceCount, allFaceCount, count);
+                PrintHint(file, part.line,
+                          FormatText("a head needs %d faces, or %d when some of them move; this one has %d",
+                                     plainFaceCount, allFaceCount, count));
         }
     }
 
@@ -195,7 +196,7 @@ void MakeBodies(const fs::path& bodies, MadeFolder& made) {
     }
     // One part of a kind does for all bodies, and an author may still be drawing.
     if (missing.empty() || missing == allLetters) return;
-    std::fprintf(stderr, "%s: creatures cannot be born yet, their bodies lack the parts", bodies.c_str());
-    for (const char letter : missing) std::fprintf(stderr, " %c", letter);
-    std::fprintf(stderr, "\n");
+    std::string text = "creatures cannot be born yet, their bodies lack the parts";
+    for (const char letter : missing) text += {' ', letter};
+    PrintHint(bodies, 0, text);
 }

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "tools/makegame/DrawingReader.h"
+#include "tools/makegame/PosedPart.h"
 #include "tools/makegame/Sources.h"
 
 namespace {
@@ -72,9 +73,12 @@ class BodyReader : DrawingReader {
             shapes = &view->shapes;
         } else if (word == "joint") {
             const std::string name = Take();
+            CheckJoint(name);
             GetView().joints[name] = TakeVertex();
         } else if (word == "at") {
             const std::string name = Take();
+            const auto hasName = [&name](const auto& face) { return face.contains(name); };
+            if (std::ranges::none_of(GetPart().faces, hasName)) Fail("no face has an \"" + name + "\"");
             const Vertex at = TakeVertex();
             GetView().places.push_back({name, at, HasMore() ? TakeNumber() : 1});
         } else {
@@ -99,6 +103,15 @@ class BodyReader : DrawingReader {
     BodyDrawing::Seen& GetView() {
         if (!view) Fail("side, front or back comes first");
         return *view;
+    }
+    // The engine would put what hangs there in the middle of the part.
+    void CheckJoint(const std::string& name) {
+        std::string known;
+        for (const std::string joint : PosedPart::GetJointNames(GetPart().letters[0])) {
+            if (joint == name) return;
+            if (!joint.empty()) known += (known.empty() ? "" : ", ") + joint;
+        }
+        Fail("this part has no joint \"" + name + "\", but " + known);
     }
     char TakeLetter() {
         const std::string word = Take();

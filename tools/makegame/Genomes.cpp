@@ -1,12 +1,12 @@
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <set>
 #include <sstream>
 #include <stdexcept>
 
 #include "app/assets/NeededTexts.h"
 #include "common/Catalogue.h"
+#include "common/Format.h"
 #include "creature/genome/Genome.h"
 #include "tools/makegame/BrainRule.h"
 #include "tools/makegame/GenomeLine.h"
@@ -442,28 +442,34 @@ void CheckCategories(const std::vector<GenomeLine>& lines) {
 }  // namespace
 
 void ReportMissingTexts(const fs::path& folder) {
-    std::set<std::string_view> missing;
+    std::set<std::string> missing;
     for (const fs::path& file : ListSources(folder, ".genome")) {
         std::vector<fs::path> files;
         for (GenomeLine line : ReadLines(file, files)) {
             if (line.GetKeyword() != "genus") continue;
-            for (const std::string_view tag : ListTextsOfCreatures(1 + line.TakeNumber(0, 3)))
-                if (!theCatalogue.HasTag(tag)) missing.insert(tag);
+            for (const auto& [tag, needed] : ListTextsOfCreatures(1 + line.TakeNumber(0, 3))) {
+                const int32_t count = theCatalogue.HasTag(tag) ? theCatalogue.GetCount(tag) : -1;
+                if (count >= needed) continue;
+                missing.insert("\n  " + std::string(tag) +
+                               (count < 0 ? "" : FormatText(" (it has %d of %d)", count, needed)));
+            }
         }
     }
     if (missing.empty()) return;
-    std::fprintf(stderr, "%s: creatures cannot live yet, the catalogue lacks these texts:\n", folder.c_str());
-    for (const std::string_view tag : missing) std::fprintf(stderr, "  %.*s\n", int(tag.size()), tag.data());
+    std::string text = "creatures cannot live yet, the catalogue lacks these texts:";
+    for (const std::string& line : missing) text += line;
+    PrintHint(folder, 0, text);
 }
 
 void MakeGenomes(const fs::path& folder, MadeFolder& made) {
     for (const fs::path& file : ListSources(folder, ".genome")) {
         std::vector<fs::path> files;
         const std::vector<GenomeLine> lines = ReadLines(file, files);
+        // Also when only the catalogue has changed.
+        CheckCategories(lines);
         const std::string name = "Genetics/" + file.stem().string() + ".gen";
         if (!made.Needs(name, files)) continue;
         const LobePlans lobes = PlanLobes(lines);
-        CheckCategories(lines);
         const std::vector<MadeGene> genes = MakeGenes(lines, lobes);
         std::string bytes(genomeFileMark);
         for (const MadeGene& gene : genes) bytes += gene.header + gene.data;

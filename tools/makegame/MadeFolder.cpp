@@ -1,11 +1,24 @@
 #include "tools/makegame/MadeFolder.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
+#include <chrono>
 #include <sstream>
 
 #include "platform/Files.h"
 
 namespace fs = std::filesystem;
+
+// Also when the file only came here under this name: an older one that takes its place keeps the time when it was
+// written.
+static fs::file_time_type GetTimeOfChange(const fs::path& source) {
+    struct stat status;
+    if (stat(source.c_str(), &status) != 0) throw SourceError(source, "cannot be read");
+    const auto time = std::chrono::seconds(status.st_ctim.tv_sec) + std::chrono::nanoseconds(status.st_ctim.tv_nsec);
+    return std::max(fs::last_write_time(source),
+                    std::chrono::file_clock::from_sys(std::chrono::sys_time<std::chrono::nanoseconds>(time)));
+}
 
 MadeFolder::MadeFolder(Path folder, const Path& program)
     : folder(std::move(folder)), unfinished(this->folder / ".unfinished") {
@@ -24,7 +37,7 @@ bool MadeFolder::Needs(const std::string& name, const std::vector<Path>& sources
     if (missing) time = fs::last_write_time(folder / name, missing);
     // The clock of files stands still for milliseconds: what has the same time may be newer.
     return missing || time < programTime ||
-           std::ranges::any_of(sources, [&](const Path& source) { return fs::last_write_time(source) >= time; });
+           std::ranges::any_of(sources, [&](const Path& source) { return GetTimeOfChange(source) >= time; });
 }
 
 void MadeFolder::Write(const std::string& name, std::string_view bytes) {

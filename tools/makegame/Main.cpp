@@ -5,6 +5,7 @@
 // Only what is older than its source is made again.
 
 #include <cstdio>
+#include <filesystem>
 
 #include "script/language/LanguageAssembly.h"
 #include "script/language/ZELKDescription.h"
@@ -20,10 +21,13 @@ int main(int argc, char** argv) {
         RegisterNetworkWords(theZELKDescription);
         const size_t writtenCount = MakeGame(argv[1], argv[2]);
         if (writtenCount > 0) std::printf("%s: %zu files\n", argv[2], writtenCount);
-        for (const auto& file : FindIdleFiles(argv[1]))
-            std::fprintf(stderr, "%s: nothing is made of it\n", file.c_str());
+        for (const auto& file : FindIdleFiles(argv[1])) PrintHint(file, 0, "nothing is made of it");
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
+        // What could not be written does not always tell why.
+        std::error_code unknown;
+        if (std::filesystem::space(argv[2], unknown).available < 10'000'000)
+            std::fprintf(stderr, "The disk is full: %s has less than 10 MB left\n", argv[2]);
         return 1;
     }
 }

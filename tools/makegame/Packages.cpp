@@ -127,6 +127,10 @@ void MakePackages(const fs::path& folder, MadeFolder& made) {
     for (const char* const extension : packageSources)
         std::ranges::copy(ListSources(folder, extension), std::back_inserter(sources));
     std::ranges::copy(ListFolders(folder), std::back_inserter(sources));
+    // Genomes and the size of packages are checked against the texts of the game.
+    const fs::path catalogue = folder.parent_path() / "catalogue";
+    std::ranges::copy(ListSources(catalogue, ".catalogue"), std::back_inserter(sources));
+    std::ranges::copy(ListFolders(catalogue), std::back_inserter(sources));
     std::vector<fs::path> changed;
     for (const fs::path& source : ListSources(folder, ".pray"))
         if (made.Needs("My Agents/" + source.stem().string() + ".agents", sources)) changed.push_back(source);

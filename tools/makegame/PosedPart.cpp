@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "tools/makegame/Sine.h"
 
@@ -14,12 +13,6 @@ constexpr double middle = PosedPart::CanvasSide / 2;
 constexpr const char* torsoJoints[] = {"neck", "left-hip", "right-hip", "left-shoulder", "right-shoulder", "tail"};
 constexpr const char* headJoints[] = {"", "mouth", "left-ear", "right-ear", "top"};
 constexpr const char* limbJoints[] = {"", "next"};
-
-std::span<const char* const> GetJointNames(char letter) {
-    if (letter == 'a') return headJoints;
-    if (letter == 'b') return torsoJoints;
-    return limbJoints;
-}
 
 // An ellipse cannot be turned, but its outline can.
 void FlattenEllipse(Shape& shape) {
@@ -54,6 +47,12 @@ PosedPart::PosedPart(const BodyDrawing::Part& part, char letter, double scale, i
         seen = &part.views[hasBack ? BodyDrawing::Back : BodyDrawing::Front];
         isMirrored = isRight != (isBack && !hasBack);
     }
+}
+
+std::span<const char* const> PosedPart::GetJointNames(char letter) {
+    if (letter == 'a') return headJoints;
+    if (letter == 'b') return torsoJoints;
+    return limbJoints;
 }
 
 std::vector<Vertex> PosedPart::GetJoints() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -23,7 +24,9 @@ class PosedPart {
 
     PosedPart(const BodyDrawing::Part& part, char letter, double scale, int pose);
 
-    // On the canvas, in the order in which the engine reads them.
+    // In the order in which the engine reads them. The one without a name is where the part itself hangs.
+    static std::span<const char* const> GetJointNames(char letter);
+    // On the canvas, in the same order.
     std::vector<Vertex> GetJoints() const;
     Canvas Paint(const PictureSet& set) const;
 

@@ -45,6 +45,9 @@ void MakeGenomes(const std::filesystem::path& genomes, MadeFolder& made);
 // Says which texts theCatalogue lacks for the creatures of these genomes, all at once.
 void ReportMissingTexts(const std::filesystem::path& genomes);
 
+// Tells the author what players would miss, though the game is made. Line 0 is none.
+void PrintHint(const std::filesystem::path& file, int line, const std::string& text);
+
 // The whole content of a file.
 std::string ReadSource(const std::filesystem::path& file);
 // The same for a text that the game gets to read: in its own letters, of 8 bits, if the author has written UTF-8.

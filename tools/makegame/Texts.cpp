@@ -7,6 +7,7 @@
 #include <sstream>
 #include <vector>
 
+#include "app/assets/NeededTexts.h"
 #include "common/CatalogueTextError.h"
 #include "common/ConfigLine.h"
 #include "common/LocalisedFiles.h"
@@ -24,14 +25,14 @@ namespace fs = std::filesystem;
 namespace {
 
 // "zelk" stands for all of the engine's own messages.
-constexpr const char* neededTags[] = {"zelk",
-                                      "World Friendly Name",
-                                      "Pointer Information",
-                                      "Navigable CA Indices",
-                                      "Agent Categories",
-                                      "Agent Classifiers",
-                                      "Action Script To Neuron Mappings",
-                                      "Decision Offsets to Expected Agent Script"};
+constexpr NeededTexts neededTags[] = {{"zelk", 0},
+                                      {"World Friendly Name", 1},
+                                      {"Pointer Information", 3},
+                                      {"Navigable CA Indices", 0},
+                                      {"Agent Categories", 0},
+                                      {"Agent Classifiers", 0},
+                                      {"Action Script To Neuron Mappings", 14},
+                                      {"Decision Offsets to Expected Agent Script", 14}};
 
 ScriptFile ReadScriptText(const std::string& text) {
     std::istringstream input(text);
@@ -90,22 +91,39 @@ std::string AddCatalogue(const fs::path& file, Catalogue& catalogue, std::span<c
 }
 
 // Who plays in another language gets "words-de.catalogue" in place of "words.catalogue": what it lacks is missing then.
-void ReportMissingTranslations(const std::vector<fs::path>& files) {
-    static const std::regex translated("(.+)-[a-z]{2}(-[A-Z]{2})?");
-    for (const fs::path& file : files) {
-        std::smatch parts;
+void ReportMissingTranslations(const fs::path& file, const fs::path& first) {
+    Catalogue own, complete;
+    AddCatalogue(file, own);
+    AddCatalogue(first, complete);
+    for (const std::string_view tag : complete.FindTags(""))
+        if (!own.HasTag(tag) || own.GetCount(tag) < complete.GetCount(tag))
+            PrintHint(file, 0,
+                      "\"" + std::string(tag) + "\" is not complete, as it is in " + first.filename().string());
+}
+
+// What follows the first "-" of a name is a language, and of the files that differ only there the game reads one.
+void CompareLanguages(const std::vector<fs::path>& files) {
+    static const std::regex language("[a-z]{2}(-[a-z]{2})?", std::regex::icase);
+    const auto split = [](const fs::path& file) {
         const std::string stem = file.stem().string();
-        const fs::path first = std::regex_match(stem, parts, translated)
-                                   ? file.parent_path() / (parts[1].str() + ".catalogue")
-                                   : fs::path();
-        if (std::ranges::find(files, first) == files.end()) continue;
-        Catalogue own, complete;
-        AddCatalogue(file, own);
-        AddCatalogue(first, complete);
-        for (const std::string_view tag : complete.FindTags(""))
-            if (!own.HasTag(tag) || own.GetCount(tag) < complete.GetCount(tag))
-                std::fprintf(stderr, "%s: \"%.*s\" is not complete, as it is in %s\n", file.c_str(), int(tag.size()),
-                             tag.data(), first.filename().c_str());
+        const size_t dash = std::min(stem.find('-'), stem.size());
+        return std::pair(stem.substr(0, dash), stem.substr(std::min(dash + 1, stem.size())));
+    };
+    for (const fs::path& file : files) {
+        const auto [name, code] = split(file);
+        if (code.empty()) continue;
+        const bool isTranslation = std::regex_match(code, language);
+        const auto other = std::ranges::find_if(files, [&](const fs::path& candidate) {
+            const auto [otherName, otherCode] = split(candidate);
+            return otherName == name && (isTranslation ? otherCode.empty() : candidate != file);
+        });
+        if (other == files.end()) continue;
+        if (isTranslation)
+            ReportMissingTranslations(file, *other);
+        else
+            PrintHint(file, 0,
+                      "the game takes \"" + code + "\" for a language, and reads either this file or " +
+                          other->filename().string());
     }
 }
 
@@ -140,6 +158,12 @@ const std::map<std::string, std::set<std::string>> sourceKinds = {
     {"packages", {std::begin(packageSources), std::end(packageSources)}},
 };
 
+// A link may lead to itself.
+bool IsFolder(const fs::directory_entry& entry) {
+    std::error_code leadsNowhere;
+    return entry.is_directory(leadsNowhere);
+}
+
 bool IsLeftByEditor(const fs::directory_entry& entry) {
     const std::string name = entry.path().filename().string();
     return name.starts_with('.') || name.ends_with('~');
@@ -147,18 +171,22 @@ bool IsLeftByEditor(const fs::directory_entry& entry) {
 
 // The file is a source, or the folder holds some. A game that was made there has texts of the same kinds.
 bool HasSources(const fs::directory_entry& entry) {
-    if (!entry.is_directory())
+    if (!IsFolder(entry))
         return std::ranges::any_of(sourceKinds, [extension = entry.path().extension().string()](const auto& kind) {
             return kind.second.contains(extension);
         });
     const std::vector<fs::directory_entry> content(
         fs::recursive_directory_iterator(entry.path(), fs::directory_options::skip_permission_denied), {});
-    return std::ranges::any_of(content, [](const auto& inner) { return !inner.is_directory() && HasSources(inner); }) &&
+    return std::ranges::any_of(content, [](const auto& inner) { return !IsFolder(inner) && HasSources(inner); }) &&
            std::ranges::none_of(content,
                                 [](const auto& inner) { return inner.path().filename() == MadeFolder::ListName; });
 }
 
 }  // namespace
+
+void PrintHint(const fs::path& file, int line, const std::string& text) {
+    std::fprintf(stderr, "%s\n", SourceError(file, line, "hint: " + text).what());
+}
 
 std::string ReadSource(const fs::path& file) {
     const auto text = platform::ReadWholeFile(file.string());
@@ -213,8 +241,9 @@ std::vector<fs::path> ListSources(const fs::path& folder, const std::string& ext
     std::vector<fs::path> files;
     if (!fs::exists(folder)) return files;
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
-        if (entry.path().extension() != extension || entry.is_directory()) continue;
-        if (!entry.exists()) throw SourceError(entry.path(), "is a link that leads nowhere");
+        if (entry.path().extension() != extension || IsFolder(entry)) continue;
+        if (std::error_code ignored; !entry.exists(ignored))
+            throw SourceError(entry.path(), "is a link that leads nowhere");
         files.push_back(entry.path());
     }
     std::ranges::sort(files);
@@ -225,7 +254,7 @@ std::vector<fs::path> ListFolders(const fs::path& folder) {
     if (!fs::exists(folder)) return {};
     std::vector<fs::path> folders = {folder};
     for (const auto& entry : fs::recursive_directory_iterator(folder))
-        if (entry.is_directory()) folders.push_back(entry.path());
+        if (IsFolder(entry)) folders.push_back(entry.path());
     return folders;
 }
 
@@ -256,25 +285,26 @@ void MakeSettings(const fs::path& game, MadeFolder& made) {
 }
 
 void MakeCatalogues(const fs::path& folder, MadeFolder& made) {
-    std::set<fs::path> folders;
     const std::vector<fs::path> sources = ListSources(folder, ".catalogue");
     for (const fs::path& file : sources) {
         const std::string text = ReadCatalogue(file);
-        folders.insert(file.parent_path());
         const std::string name = "Catalogue/" + file.filename().string();
         if (made.Needs(name, {file})) made.Write(name, text);
     }
-    // Together, as the game reads them.
+    // Together, as the game reads them: from one folder.
     std::vector<std::string> files;
-    for (const fs::path& place : folders) ListLocalisedFiles(place.string(), "en", "*.catalogue", files);
+    ListLocalisedFiles(folder.string(), "en", "*.catalogue", files, {sources.begin(), sources.end()});
     std::ranges::sort(files);
     theCatalogue.Clear();
     for (size_t i = 0; i < files.size(); ++i) AddCatalogue(files[i], theCatalogue, std::span(files).first(i));
-    for (const char* const tag : neededTags)
-        if (!theCatalogue.HasTag(tag))
-            throw SourceError(folder, "no game starts without the tag \"" + std::string(tag) +
-                                          "\": see the catalogues of games/least");
-    ReportMissingTranslations(sources);
+    for (const auto& [tag, count] : neededTags)
+        if (!theCatalogue.HasTag(tag) || theCatalogue.GetCount(tag) < count)
+            throw SourceError(folder, "no game starts without the tag \"" + std::string(tag) + "\"" +
+                                          (count > 0 ? " and its " + std::to_string(count) + " texts" : "") +
+                                          ": see the catalogues of games/least");
+    if (theCatalogue.GetCount("Agent Categories") != theCatalogue.GetCount("Agent Classifiers"))
+        throw SourceError(folder, "no game starts without as many \"Agent Classifiers\" as \"Agent Categories\"");
+    CompareLanguages(sources);
 }
 
 void MakeScripts(const fs::path& folder, MadeFolder& made) {
@@ -289,7 +319,8 @@ std::vector<fs::path> FindIdleFiles(const fs::path& source) {
     for (const auto& [folder, extensions] : sourceKinds) {
         if (!fs::exists(source / folder)) continue;
         for (const auto& entry : fs::recursive_directory_iterator(source / folder)) {
-            if (entry.is_directory() || IsLeftByEditor(entry)) continue;
+            // What lies behind a link to a folder is not looked for.
+            if ((IsFolder(entry) && !entry.is_symlink()) || IsLeftByEditor(entry)) continue;
             if (!extensions.contains(entry.path().extension().string())) idle.push_back(entry.path());
         }
     }

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <optional>
 #include <sstream>
 #include <vector>
@@ -189,7 +188,8 @@ void MakeSounds(const fs::path& sounds, MadeFolder& made) {
             made.Write(name, sound.bytes);
             for (const int instrument : sound.instruments)
                 if (!IsHeard(instrument))
-                    std::fprintf(stderr, "%s:%d: instrument %d is silent, the installed sounds do not have it\n",
-                                 file.c_str(), sound.line, instrument);
+                    PrintHint(
+                        file, sound.line,
+                        "instrument " + std::to_string(instrument) + " is silent, the installed sounds do not have it");
         }
 }

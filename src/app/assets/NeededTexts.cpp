@@ -52,14 +52,16 @@ bool IsNeededByProgram(std::string_view tag) {
     });
 }
 
-std::vector<std::string_view> ListTextsOfCreatures(int32_t genus) {
-    return {"Bad Action Script",      "Good Action Script",
-            "Brain Parameters",       "Migration Parameters",
-            "Creature Reach",         "Moniker Friendly Names",
-            "drive_chemical_numbers", "Creature Actions",
-            "Creature Drives",        "Learnt Nice Drives",
-            "Learnt Personals",       "Learnt Qualifiers",
-            "Learnt Specials",        LinguisticFaculty::GetBabbleTag(genus)};
+std::vector<NeededTexts> ListTextsOfCreatures(int32_t genus) {
+    // For each of the seven kinds of words, four times over.
+    constexpr int32_t babbleCount = 28;
+    return {{"Bad Action Script", 0},      {"Good Action Script", 0},
+            {"Brain Parameters", 2},       {"Migration Parameters", 2},
+            {"Creature Reach", 2},         {"Moniker Friendly Names", 1},
+            {"drive_chemical_numbers", 0}, {"Creature Actions", 14},
+            {"Creature Drives", 20},       {"Learnt Nice Drives", 20},
+            {"Learnt Personals", 1},       {"Learnt Qualifiers", 5},
+            {"Learnt Specials", 12},       {LinguisticFaculty::GetBabbleTag(genus), babbleCount}};
 }
 
 std::string FindLostTexts(const Catalogue& before, const Catalogue& now) {
