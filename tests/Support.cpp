@@ -20,6 +20,7 @@
 #include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
 #include "display/galleries/TintedGalleryCache.h"
+#include "platform/LateWrites.h"
 #include "platform/SystemInfo.h"
 #include "script/language/DispatchTables.h"
 #include "script/language/LanguageAssembly.h"
@@ -38,6 +39,8 @@ TestFolder::TestFolder() {
 TestFolder::~TestFolder() {
     std::error_code ignored;
     fs::remove_all(path, ignored);
+    // Else the next test has these files to flush, too, and with many of them a save flushes the whole disk at once.
+    platform::FlushWrites();
 }
 
 std::string TestFolder::Write(const std::string& name, const std::string& bytes) const {

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <thread>
 
 #include "tests/Support.h"
 
@@ -24,6 +25,8 @@ class RunScript : public testing::Test {
         for (const char* const program : {"setup", "bin/cmake", "build/release/lantern"})
             AddProgram(clone + "/" + program, "exit 0");
         fs::copy_file(GetSourcePath("run"), folder / (clone + "/run"));
+        fs::create_directories(folder / (clone + "/cmake"));
+        fs::copy_file(GetSourcePath("cmake/build"), folder / (clone + "/cmake/build"));
     }
     void AddProgram(const std::string& name, const std::string& script) const {
         folder.Write(name, "#!/bin/sh\n" + script + "\n");
@@ -44,7 +47,7 @@ class RunScript : public testing::Test {
     int Run(const std::string& clone, const std::string& script = "run") const {
         const std::string place = folder / clone;
         return std::system(("PATH='" + place + "/bin':\"$PATH\" XDG_DATA_HOME='" + (folder / "data") + "' '" + place +
-                            "/" + script + "' 2>/dev/null")
+                            "/" + script + "' 2>'" + (folder / "errors") + "'")
                                .c_str());
     }
     std::string Read(const std::string& name) const { return folder.Read("data/quillarks/Meadow/" + name); }
@@ -69,6 +72,31 @@ TEST_F(RunScript, TellsTheGameWherePhotographsLie) {
 TEST_F(RunScript, IsFoundThroughALink) {
     fs::create_symlink(folder / "clone/run", folder / "clone/bin/meadow");
     EXPECT_EQ(Run("clone", "bin/meadow"), 0);
+}
+
+TEST_F(RunScript, BuildsOneAtATime) {
+    AddProgram("clone/bin/cmake", "mkdir building || touch two-at-once; sleep 0.2; rmdir building");
+    AddProgram("clone/build/release/lantern", "flock --nonblock \"$(dirname \"$0\")/../..\" true || touch built-still");
+    std::thread other([this] { EXPECT_EQ(Run("clone"), 0); });
+    EXPECT_EQ(Run("clone"), 0);
+    other.join();
+    EXPECT_FALSE(fs::exists(folder / "clone/two-at-once"));
+    EXPECT_EQ(Read("built-still"), "");
+}
+
+TEST_F(RunScript, TellsWhatStandsInTheWay) {
+    AddProgram("clone/bin/cmake", "exit 1");
+    AddProgram("clone/bin/df", "echo Avail; echo 3M");
+    EXPECT_NE(Run("clone"), 0);
+    EXPECT_NE(folder.Read("errors").find("The disk is full: " + (folder / "clone/build/release") + " has 3 MB left"),
+              std::string::npos);
+
+    fs::copy_file(GetSourcePath("setup"), folder / "clone/setup", fs::copy_options::overwrite_existing);
+    AddProgram("clone/bin/dpkg-query", "");
+    AddProgram("clone/bin/id", "echo 1000");
+    AddProgram("clone/bin/sudo", "exit 1");
+    EXPECT_NE(Run("clone", "setup"), 0);
+    EXPECT_NE(folder.Read("errors").find("or to run " + (folder / "clone/setup")), std::string::npos);
 }
 
 // What it was made for is another folder, or none any more.
