@@ -125,6 +125,9 @@ TEST_F(Lists, AreWalkedThrough) {
         {"setm va00 {1 2 3} elst va01 va02 va00 addl va00 4 outv va01 next outs \".\"", "1" + lengthChanged + "."},
         {"setm va00 {1 2 3} elst va01 va02 va00 setm va00 {4 5 6} outv va01 next outs \".\"",
          "1" + lengthChanged + "."},
+        // The new list may lie where the old one lay.
+        {"setm va00 {1 2 3} elst va01 va02 va00 setv va00 0 setm va00 {4 5 6} outv va01 next outs \".\"",
+         "1" + lengthChanged + "."},
         {"setm va00 {1 2} elst va00 va02 va00 next", sameVariable},
         {"setm va00 {{1 2}} setv va01 0 elst elem va00 0 va02 va00 next outm va00", sameVariable + "{{1, 2}}"},
         {"setm va00 {{1 2} 0 0} elst elem va00 1 elem va00 2 elem va00 0 outm va00 next",

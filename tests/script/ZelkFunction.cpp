@@ -66,6 +66,13 @@ TEST_F(ZelkFunction, SharesWhatTheCallerAllows) {
         {"setv va00 5 sets va08 zelk 1 0 0 0 \"addv va00 1 setv va00 lenl va00\" 0 1 va09 outv va00", "5"},
         // From one to the next.
         {"sets va08 zelk 1 0 0 0 \"setv va00 3 endm addv va00 4\" 0 1 va09 outv va00", "7"},
+        // A loop over a list goes on, unless that is another list now.
+        {"setm va00 {{1 2}} elst va01 va02 elem va00 0 outs zelk 1 0 0 0 \"outv va01 setv elem elem va00 0 1 3\" 0 0 "
+         "va09 "
+         "next",
+         "13"},
+        {"setm va00 {1 2} elst va01 va02 va00 outs zelk 1 0 0 0 \"outv va01 setm va00 {1 2}\" 0 0 va09 next",
+         "1[List length cannot change during ELST iteration. Add or remove items by building a new list]"},
         {"outs zelk 0 0 {1 2} \"b\" \"outm _p1_ outm _p2_\" 0 1 va09", "{1, 2}b"},
     });
 

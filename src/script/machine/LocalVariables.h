@@ -21,6 +21,11 @@ class LocalVariables {
     const ZELKVar* begin() const { return values.data(); }
     const ZELKVar* end() const { return values.data() + Count; }
 
+    // For a script that works on them in place of the one that they belong to: loops over their lists go on afterwards.
+    void CopyForGuest(const LocalVariables& others) {
+        *this = others;
+        for (size_t number = 0; number < usedCount; ++number) values[number].KeepListNumbers(others.values[number]);
+    }
     // For the next script.
     void Reset() {
         for (size_t number = 0; number < usedCount; ++number) values[number].Reset();

@@ -240,7 +240,7 @@ class ZELKMachine : public PersistentObject {
     struct ListIteration {
         int32_t codeOffset;
         int32_t length;
-        const void* storage;  // the list as it was: see ZELKVar::GetList
+        int32_t listNumber;  // see ZELKVar::GetListNumber
     };
     std::vector<ListIteration> listIterationStack;
 

@@ -98,5 +98,13 @@ void ZELKVar::SetAgent(const AgentHandle& agent) {
 
 void ZELKVar::SetList(List elements) {
     if (kind == Bound) throw TypeErr("VelocityVariable::Set");
-    Replace(new List(std::move(elements)), 0, Kind::List);
+    static uint32_t lastListNumber = 0;
+    Replace(new List(std::move(elements)), int32_t(++lastListNumber), Kind::List);
+}
+
+void ZELKVar::KeepListNumbers(const ZELKVar& original) {
+    if (!IsList()) return;
+    number = original.number;
+    const ZELKVar* each = original.GetList().begin();
+    for (ZELKVar& element : GetList()) element.KeepListNumbers(*each++);
 }

@@ -84,6 +84,10 @@ class ZELKVar {
     // The list stays the same object until a whole list is stored in the value.
     const List& GetList() const { return *static_cast<List*>(GetStorage(Kind::List)); }
     List& GetList() { return *static_cast<List*>(GetStorage(Kind::List)); }
+    // Tells the list from all that were stored before it. Its address does not: a new one may lie where an old one lay.
+    int32_t GetListNumber() const { return number; }
+    // For a copy that takes the place of the original: its lists, those in other lists too, count as the same.
+    void KeepListNumbers(const ZELKVar& original);
     // Null for a value of another kind.
     AgentHandle GetAgent() const { return AgentHandle(kind == Kind::Agent ? GetIdentity() : nullptr); }
 
@@ -177,7 +181,7 @@ class ZELKVar {
     // By kind: the text, the list, the agent, the float that a bound value stands for. With a number, null or the text
     // that was there before.
     void* storage = nullptr;
-    int32_t number = 0;  // or the bits of a float
+    int32_t number = 0;  // or the bits of a float, or the number of a list
     Kind kind = Kind::Integer;
 };
 static_assert(sizeof(ZELKVar) == 16);

@@ -166,7 +166,8 @@ void RunRound(ZELKMachine& machine, int32_t exit, uint32_t index, const std::opt
     const ZELKVar::List& list = GetList(*source.variable);
     if (Overlap(item, position) || Overlap(item, source) || Overlap(position, source))
         ThrowRunError(RunError::LoopVariableIsList);
-    if (lastRound && (lastRound->storage != &list || size_t(lastRound->length) != list.size()))
+    const ListIteration round = {operands, int32_t(list.size()), source.variable->GetListNumber()};
+    if (lastRound && (lastRound->listNumber != round.listNumber || lastRound->length != round.length))
         ThrowRunError(RunError::ListLengthChanged);
     if (index >= list.size()) return;
 
@@ -174,7 +175,7 @@ void RunRound(ZELKMachine& machine, int32_t exit, uint32_t index, const std::opt
     *item.variable = list[index];
     position.variable->SetInteger(int32_t(index));
     machine.PushIntegers(exit, operands, int32_t(index));
-    machine.listIterationStack.push_back({operands, int32_t(list.size()), &list});
+    machine.listIterationStack.push_back(round);
     machine.JumpTo(block);
 }
 

@@ -82,7 +82,7 @@ class ZelkCall {
         if (sharesEnvironment) {
             runner.targ = caller.targ;
             runner.partNumber = caller.partNumber;
-            runner.localVariables = caller.localVariables;
+            runner.localVariables.CopyForGuest(caller.localVariables);
         }
         ++ZELKMachine::containerChangeCount;
         try {

@@ -34,8 +34,9 @@ constexpr CommandDescription words[] = {
      BlockCode::Enum},
     {5, "ESEE", "-iii", "family genus species", Agents,
      "As @#ENUM@, but only for the agents that @#OWNR@ can see.  An agent sees what lies within its @#RNGE@, when its "
-     "@#PERM@ lets it see through every wall between.  A creature doesn't see agents with the @#Invisible@ attribute.  "
-     "In install scripts, which have no @#OWNR@, @#TARG@ looks instead.",
+     "@#PERM@ lets it see through every wall between.  A creature doesn't see agents with the @#Invisible@ attribute, "
+     "nor those in another vehicle, nor what is further above or below it than it is tall.  In install scripts, which "
+     "have no @#OWNR@, @#TARG@ looks instead.",
      BlockCode::Esee},
     {6, "ETCH", "-iii", "family genus species", Agents,
      "As @#ENUM@, but only for the agents that @#OWNR@ is touching: those whose bounding rectangles overlap its own, "
@@ -83,7 +84,8 @@ constexpr CommandDescription words[] = {
     {133, "ELST", "-vvv", "item position list", Flow,
      "Runs the commands up to @#NEXT@ once for each item of a list, in order.  Each time item is set to a copy of the "
      "list's item, and position to its index, which begins at 0.<p>To change the list's own items use @#ELEM@ with the "
-     "position.  The list mustn't get longer or shorter during the loop, that is an error; build a new list instead.",
+     "position.  The list mustn't get longer or shorter during the loop, nor be replaced by another one, that is an "
+     "error; build a new list instead.",
      BlockCode::Elst, LXOnly},
     {134, "ELST NEXT", "", "", Undocumented, "X"},
 };
