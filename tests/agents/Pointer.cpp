@@ -74,6 +74,16 @@ TEST_F(Pointer, ClicksCarriesAndThrows) {
     EXPECT_THAT(Tick({300, 300}, {RightButton}), IsEmpty());
 }
 
+TEST_F(Pointer, IsNoneOfItsCopies) {
+    const uint32_t id = pointer.Get()->uniqueId;
+    EXPECT_EQ(Ask(pointer, "seta ov00 twin targ 0 kill targ outv type targ"), "4");
+    ASSERT_TRUE(theWorld->Save());
+    ASSERT_TRUE(Load()) << loadError;
+    const AgentHandle loaded = GetAgentManager().GetPointer();
+    EXPECT_EQ(loaded.AsAgent().uniqueId, id);
+    EXPECT_EQ(Ask(loaded, "targ ov00 outv type targ kill targ outm targ"), "4NULL");
+}
+
 TEST_F(Pointer, DrawsWiresFromPortToPort) {
     const AgentHandle lamp = GetAgentManager().CreateSimpleAgent({2, 3, 8}, look);
     lamp.AsAgent().MoveTo({300, 100});

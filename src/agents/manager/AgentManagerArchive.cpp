@@ -82,8 +82,10 @@ bool AgentManager::ReadAgents(QuillarksArchive& archive) {
         handle.AsAgent().ChangeImages(Agent::EveryPart, Agent::Reach::ImagesAndFronts,
                                       [](EntityImage& each) { each.SetPlane(each.GetPlane()); });
         NoteCreatureMaker(handle.AsAgent());
-        if (handle.IsPointerAgent()) pointer = handle;
     }
+    // Scripts may have made copies of it since.
+    const auto oldest = std::ranges::find_if(stored, &AgentHandle::IsPointerAgent);
+    if (oldest != stored.end()) pointer = *oldest;
     return count >= 0;
 }
 

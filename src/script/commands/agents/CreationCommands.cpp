@@ -7,7 +7,8 @@ namespace {
 
 void Command_KILL(ZELKMachine& machine) {
     const auto agent = FetchLiveAgent(machine);
-    if (agent.GetHandle().IsPointerAgent()) return;
+    // Copies of the hand may go.
+    if (agent.GetHandle() == GetAgentManager().GetPointer()) return;
     if (agent.GetHandle() == machine.ownr) {
         // It is in the middle of its update: the agent manager takes it out of the world afterwards.
         agent->halted = true;
