@@ -1,3 +1,6 @@
+#include <set>
+#include <utility>
+
 #include "agents/kinds/PointerAgent.h"
 #include "creature/chemistry/Biochemistry.h"
 #include "creature/faculties/LifeFaculty.h"
@@ -75,13 +78,22 @@ TEST_F(WalkingWords, SteerIt) {
              {{"dirn 2 outv dirn dirn 4 dirn -1 outv dirn",
                "2" + Fail(RunError::NoDirection) + Fail(RunError::NoDirection) + "2"},
               {"gait 16 gait -1", Fail(RunError::NoGait) + Fail(RunError::NoGait)},
-              {"gait 5 outv pose", "14"},
-              {"walk outv pose", "13"},
               {"ltcy 8 1 1 ltcy 2 10 10 ltcy 3 20 15 done outv invo", Fail(RunError::NoInvoluntaryAction) + "-1"}});
     const auto& actions = creature.GetMotorFaculty().involuntary;
     EXPECT_EQ(actions[2].latency, 10);
     EXPECT_GE(actions[3].latency, 15);
     EXPECT_LE(actions[3].latency, 20);
+    // The one gait has a single pose. Scripts cannot tell which.
+    creature.GetMotorFaculty().active = false;
+    for (const auto& [gait, moves] : {std::pair("gait 5", false), {"walk", true}}) {
+        EXPECT_EQ(Ask(creature, std::string(gait) + " outv pose"), "0");
+        std::set<int32_t> poses;
+        for (int tick = 0; tick < 20; ++tick) {
+            Update(creature);
+            if (tick >= 10) poses.insert(creature.GetBodyPart(BodyPart::LeftThigh)->pose);
+        }
+        EXPECT_EQ(poses.size() > 1, moves) << gait;
+    }
     EXPECT_EQ(Ask(MakeCreature(), "walk gait 1 dirn 2 outv dirn"), "0");
 }
 

@@ -106,7 +106,8 @@ class SkeletalCreature : public Creature {
     void ChooseGait();
     void StopAnimation() override;
     bool ShowPose(int32_t pose, int32_t part) override;
-    int32_t GetPose(int32_t part) const override;
+    // It may be in several at once: a pose need not move all parts.
+    int32_t GetPose(int32_t) const override { return 0; }
     bool SetAnimation(std::span<const uint8_t> poses, int32_t part) override;
     bool IsAnimationOver(int32_t) const override { return GetAnimationCharacter() == 0; }
     void HoldPose(bool isHeld) override;

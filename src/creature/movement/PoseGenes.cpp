@@ -80,9 +80,3 @@ bool SkeletalCreature::ShowPose(int32_t pose, int32_t) {
     targetPose = poseTable[size_t(pose)];
     return true;
 }
-
-int32_t SkeletalCreature::GetPose(int32_t) const {
-    for (size_t pose = 0; pose < poseTable.size(); ++pose)
-        if (poseTable[pose] == targetPose) return int32_t(pose);
-    return -1;
-}

@@ -60,7 +60,7 @@ constexpr CommandDescription words[] = {
      "Returns 1 if the first agent can see the second, or 0 if it can't.  What can be seen is explained at @#ESEE@."},
     {22, "POSE", "", "", Agents,
      "Returns the current pose of the target, or of the current @#PART@ of a compound agent.  It is -1 if there is no "
-     "such part."},
+     "such part, and always 0 for a creature."},
     {23, "WNDT", "", "", Camera,
      "Returns the world coordinate of the top edge of the current camera's view.  See @#SCAM@."},
     {24, "WNDB", "", "", Camera,
