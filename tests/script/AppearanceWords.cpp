@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <utility>
 
 #include "common/Catalogue.h"
@@ -45,6 +46,11 @@ TEST_F(AppearanceWords, ChangeLooks) {
                         {"face 2 outv expr face 258 outv expr", "22"},
                         {"expr 0 -1 expr 5 3 expr 1 3", outOfRange},
                         {"outs face", "a00a"}});
+    // Another head counts as soon as it is there.
+    std::filesystem::copy("Images/a00a.c16", "Images/a00d.c16");
+    CheckFor(creature,
+             {{"swap 3 0 0 outs face swap 3 0 1 outs face seta va00 twin targ 0 targ va00 outs face", "a00aa00da00d"},
+              {"swap -1 0 1 outs face", "a00a"}});
     // The body is made anew in the new colours.
     const auto getColour = [&] {
         std::vector<uint32_t> pixels(100);

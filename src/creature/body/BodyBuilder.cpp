@@ -237,6 +237,7 @@ void SkeletalCreature::FinishBody() {
         const auto number = size_t(part.kind.part);
         if (number + 1 < PartCount) part.imageCount = genes.firstImages[number + 1] - genes.firstImages[number];
     });
+    head->UpdateBaseFileName(GetPartVariant(BodyPart::HeadPart));
     BuildPlotOrders();
     SetCameraShy(isCameraShy);
     SetDrawingLayer(drawingLayer);

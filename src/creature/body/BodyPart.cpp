@@ -29,8 +29,11 @@ bool IsNeverMirrored(int32_t part) {
 
 BodyPart::BodyPart(const FilePath& gallery, int32_t plane, uint32_t baseImage, const BodyPartKind& kind,
                    bool isMirroring)
-    : EntityImage(gallery, 0, plane, {0, 0}, baseImage, 0), kind(kind), isMirroring(isMirroring) {
-    UpdateBaseFileName(kind.age);
+    : EntityImage(gallery, 0, plane, {0, 0}, baseImage, 0),
+      kind(kind),
+      isMirroring(isMirroring),
+      baseFileAge(kind.age) {
+    UpdateBaseFileName(kind.variant);
     ApplyClothing();
 }
 
@@ -90,10 +93,11 @@ void BodyPart::MirrorLayers() {
         sprite->layers[i].neverMirrored = overlay->layers[i].set != BodyPartOverlay::Nothing;
 }
 
-void BodyPart::UpdateBaseFileName(int32_t age) {
-    BodyPartKind atAge = kind;
-    atAge.age = age;
-    if (const BodyPartFileCode code = FindClosestBodyPartFile(atAge, "c16", ImagesDirectory)) {
+void BodyPart::UpdateBaseFileName(int32_t variant) {
+    BodyPartKind shown = kind;
+    shown.age = baseFileAge;
+    shown.variant = variant;
+    if (const BodyPartFileCode code = FindClosestBodyPartFile(shown, "c16", ImagesDirectory)) {
         baseFileName = GetBodyPartFileName(code, "", NoDirectory);
         baseFileName.resize(baseFileName.rfind('.'));
     }
@@ -188,7 +192,7 @@ bool BodyPart::Read(QuillarksArchive& archive) {
     archive.ReadObject(overlay);
     if (overlay) overlay->SetPart(this);
     archive.Read(baseFileName);
-    UpdateBaseFileName(0);
+    UpdateBaseFileName(kind.variant);
     archive.Read(kind.part);
     archive.CheckRange(uint32_t(kind.part) < uint32_t(PartCount));
     archive.Read(isMirroring);

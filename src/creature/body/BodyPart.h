@@ -74,6 +74,8 @@ class BodyPart : public EntityImage {
     bool NeedsExtendedFormat() const override;
     // The file that its pictures came from when it was made, without its extension.
     const std::string& GetBaseFileName() const { return baseFileName; }
+    // For one that has got the pictures of another variant. It stays what it is.
+    void UpdateBaseFileName(int32_t variant);
 
     BodyPartKind kind;
     int32_t angle = 0;
@@ -87,11 +89,11 @@ class BodyPart : public EntityImage {
     void TakeStoredGallery(const FilePath& name, const std::function<bool()>& take) override;
 
   private:
-    void UpdateBaseFileName(int32_t age);
     void MirrorLayers();
     bool ApplyClothingTint(int32_t tint, int32_t set, int32_t file);
 
     int32_t mirroredPose = 0;  // the picture that stands for the pose when it is drawn mirrored
     std::string baseFileName;
-    bool reserved = false;  // only kept
+    int32_t baseFileAge = 0;  // when it was made; not kept
+    bool reserved = false;    // only kept
 };
