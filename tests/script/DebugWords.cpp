@@ -81,6 +81,7 @@ TEST_F(DebugWords, LookIntoTheScriptOfAnAgent) {
     agent.StopAllScripts();
     EXPECT_EQ(Ask("outv codf outv codg outv cods outv code outv codp"), "-1-1-1-1-1");
     Check({{"outs dbg# 0", Fail(RunError::NoTarget)}, {"outv codp", Fail(RunError::NoTarget)}});
+    EXPECT_EQ(Ask("outs dbg# stoi zelk 1 0 0 0 \"kill targ\" 0 1 va99"), Fail(RunError::NoTarget));
 }
 
 TEST_F(DebugWords, CountAgentsAndMemory) {

@@ -56,12 +56,11 @@ TEST_F(Debugger, MayEndTheScriptThatItHolds) {
         [&] { GetAgentManager().KillAgent(agent.GetSelfHandle()); },
     };
     for (const auto& action : actions) {
-        serve = [&] {
-            ZELKMachine::tackPaused = false;
-            action();
-        };
+        // Nobody lets it go on after that.
+        serve = action;
         ZELKMachine::tackAgent = handle;
         Start(agent, 1000);
+        EXPECT_FALSE(ZELKMachine::tackPaused);
         EXPECT_THAT(TakeNotes(), testing::Not(testing::Contains(1)));
     }
     EXPECT_FALSE(handle.IsValid());

@@ -141,10 +141,14 @@ void ZELKMachine::RunWaitingCommand() {
 }
 
 bool ZELKMachine::WaitForDebugger() {
+    // A tool's script may end the agent or its script meanwhile: nobody would let that go on.
+    const auto mayGoOn = [this] {
+        return !IsStopped() && !HasScriptEnded() && !(ownr.IsValid() && ownr.Get()->halted);
+    };
     tackPaused = true;
-    while (tackPaused && servePause) RunInPause(servePause);
-    // A tool's script may have ended the agent or its script meanwhile.
-    return !IsStopped() && !HasScriptEnded() && !(ownr.IsValid() && ownr.Get()->halted);
+    while (tackPaused && servePause && mayGoOn()) RunInPause(servePause);
+    tackPaused = false;
+    return mayGoOn();
 }
 
 void ZELKMachine::NoteRemoval(const ZELKVar& variable) {

@@ -24,6 +24,8 @@ std::string DescribeUnknown(int32_t number) {
 void StringRV_DBG(ZELKMachine& machine, std::string& result) {
     const auto target = GetTarget(machine);
     const int32_t number = machine.FetchInteger();
+    // Reading the number may have ended it, and its machines with it.
+    if (!target.GetHandle().IsValid()) ThrowInvalidAgentHandle(RunError::NoTarget);
     ZELKMachine& inspected = target->GetMachine();
     if (number >= 0 && number < ZELKMachine::LocalVariableCount) {
         result = GetText(inspected.localVariables[size_t(number)]);
