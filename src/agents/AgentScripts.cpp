@@ -88,7 +88,8 @@ void Agent::CallScript(int32_t event, const ZELKVar& first, const ZELKVar& secon
     GetMachine().instantMode = caller->instantMode;
 
     const AgentHandle self = selfHandle;
-    ExecuteScriptForEventFromAgent(event, self, first, second);
+    // There may be no such script.
+    if (ExecuteScriptForEventFromAgent(event, self, first, second) == ScriptResult::NoScript) ReturnFinishedMachine();
     // The caller goes on when the called script has ended.
     if (!machineStack.empty() && &GetMachine() != caller) caller->quantaLeft = 0;
 }

@@ -91,6 +91,11 @@ TEST_F(AgentScripts, WaitForTheScriptsThatTheyCall) {
     Start(agent, 1000);
     EXPECT_THAT(TakeNotes(), ElementsAre(12, 1, 2));
     EXPECT_EQ(agent.machinePool.size(), 1u);
+
+    // Nor does one that there is not.
+    ScriptTest::event = [&](ZELKMachine&) { agent.CallScript(1002, ZELKVar(), ZELKVar()); };
+    Start(agent, 1000);
+    EXPECT_THAT(TakeNotes(), ElementsAre(1, 2));
 }
 
 TEST_F(AgentScripts, GoOnWhenWhatOneThatTheyCallHasSetOffIsGivenUp) {
