@@ -179,6 +179,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
 
     // Brings the motion record up to where the agent is and how it moves now.
     void UpdatePresence();
+    // From outside: one that turns goes by the speeds along its facing, and would soon forget any other.
+    void SetInMotion(Vector2 newVelocity);
 
     // --- Where it is seen ---
     //

@@ -67,7 +67,9 @@ void Agent::Drop(const AgentHandle& agent) {
     ExecuteScriptForEventFromAgent(ScriptEvent::LostCarriedAgent, dropped, ZELKVar(), ZELKVar());
     if (isPointer) RunPointerScript(*passenger, ScriptEvent::PointerDrop);
     const bool isFree = passenger->TestAttributes(SufferCollisions) && passenger->movementStatus == Autonomous;
-    passenger->velocity = isFree ? GetThrowVelocity() : Vector2();
+    passenger->velocity = {};
+    // What flies by itself flies on when the hand is still.
+    if (const Vector2 thrown = GetThrowVelocity(); isFree && thrown != Vector2()) passenger->SetInMotion(thrown);
     passenger->resting = false;
 }
 
@@ -113,6 +115,8 @@ bool Agent::RequestDrop(const AgentHandle& sender, const ZELKVar& first, const Z
     // A script may have given it to somebody else.
     const bool isFree = self.IsValid() && !carrier.IsValid();
     const bool boards = isFree && vehicle.IsValid();
+    // No throw goes on in a cabin.
+    if (boards && holder.IsPointerAgent() && velocity != Vector2()) SetInMotion({});
     if (boards)
         vehicle.Get()->PickUp(self);
     else if (isFree && (needsPlace || (changesScale && !IsInRoomSystem())))

@@ -35,6 +35,11 @@ void Agent::UpdatePresence() {
     motion.SetWorldVelocity(velocity);
 }
 
+void Agent::SetInMotion(Vector2 newVelocity) {
+    velocity = newVelocity;
+    if (TestAttributes(Rotatable | Presence)) motion.SetWorldVelocity(velocity);
+}
+
 // Most of a crowd is not even as high or as low. To look closer takes longer.
 static bool MayTouch(const Agent& one, const Agent& other) {
     if (one.drawingLayer != 0 || other.drawingLayer != 0) return true;

@@ -152,6 +152,22 @@ TEST_F(Vehicles, TakeInWhatFits) {
     EXPECT_TRUE(lift.CanCarry(handle));
 }
 
+// Whoever turns goes by the speeds along its facing.
+TEST_F(Vehicles, SendWhoeverLeavesOnItsWay) {
+    for (const uint32_t turning : {0u, uint32_t(Agent::Rotatable), uint32_t(Agent::Presence)}) {
+        const AgentHandle passenger = AddPassenger();
+        passenger.Get()->attributes = Agent::SufferCollisions | turning;
+        for (const Vector2 speed : {Vector2{}, Vector2{6, -3}}) {
+            lift.velocity = speed;
+            lift.PickUp(passenger);
+            lift.Drop(passenger);
+            Update(*passenger.Get());
+            EXPECT_NEAR(passenger.Get()->velocity.x, speed.x, 0.001f) << turning;
+            EXPECT_NEAR(passenger.Get()->velocity.y, speed.y, 0.001f) << turning;
+        }
+    }
+}
+
 TEST_F(Vehicles, TakeAlongWhatTheirPassengersHold) {
     const AgentHandle passenger = AddPassenger();
     passenger.AsAgent().PickUp(handle);

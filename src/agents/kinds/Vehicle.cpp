@@ -182,7 +182,10 @@ void Vehicle::Drop(const AgentHandle& agent) {
     passenger->ApplyPlane(passenger->GetStoredPlane());
     passenger->SetCameraShy(passenger->TestAttributes(CameraShy) != 0);
     const bool fliesOn = passenger->TestAttributes(SufferCollisions) && passenger->movementStatus == Autonomous;
-    passenger->velocity = fliesOn ? passenger->velocity + velocity : Vector2();
+    if (!fliesOn)
+        passenger->velocity = {};
+    else if (velocity != Vector2())
+        passenger->SetInMotion(passenger->velocity + velocity);
     passenger->resting = false;
     if (TestAttributes(RestrictedCabin)) passenger->HoldPose(false);
     ExecuteScriptForEventFromAgent(ScriptEvent::LostCarriedAgent, leaving, ZELKVar(), ZELKVar());
