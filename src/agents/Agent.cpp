@@ -125,12 +125,20 @@ void Agent::Speak(const std::string& text) {
     while (voice->NextSound(token, startTime)) PlaySoundToken(token, startTime);
 }
 
+bool Agent::IsFoundByName(const NamedVariables::value_type& variable) const {
+    const auto found = namedVariables.find(ZELKVar(variable.first));
+    return found != namedVariables.end() && &*found == &variable;
+}
+
 void Agent::NextVariableName(ZELKVar& name) const {
     const bool isStart = name.IsString() && name.GetString().empty();
     auto next = isStart ? namedVariables.begin() : namedVariables.find(name);
     if (!isStart && next != namedVariables.end()) ++next;
-    // Agents serve as names, too. One that has died is found no more.
-    while (next != namedVariables.end() && namedVariables.find(ZELKVar(next->first)) != next) ++next;
+    // The empty text would be taken for the end.
+    const auto isTold = [this](const auto& variable) {
+        return IsFoundByName(variable) && !(variable.first.IsString() && variable.first.GetString().empty());
+    };
+    next = std::find_if(next, namedVariables.end(), isTold);
     if (next == namedVariables.end())
         name.SetString("");
     else

@@ -124,6 +124,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
 
     // Steps through the names of the named variables in their order, from the empty text on and back to it.
     void NextVariableName(ZELKVar& name) const;
+    // Agents serve as names, too. One that has died is no name any more, though its variable is still there.
+    bool IsFoundByName(const NamedVariables::value_type& variable) const;
 
     // --- Place and size ---
 

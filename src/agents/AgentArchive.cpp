@@ -133,7 +133,14 @@ void Agent::WriteScripts(QuillarksArchive& archive) const {
     archive.Write(ports);
     archive.Write(VariableCount);
     for (const ZELKVar& variable : variables) archive.Write(variable);
-    archive.Write(namedVariables);
+    // A name that has died would come back as NULL.
+    const auto isFound = [this](const auto& variable) { return IsFoundByName(variable); };
+    archive.WriteCount(size_t(std::ranges::count_if(namedVariables, isFound)));
+    for (const auto& variable : namedVariables) {
+        if (!isFound(variable)) continue;
+        archive.Write(variable.first);
+        archive.Write(variable.second);
+    }
 }
 
 void Agent::ReadScripts(QuillarksArchive& archive) {

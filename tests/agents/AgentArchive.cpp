@@ -112,6 +112,17 @@ TEST_F(AgentArchive, GivesBackWhatWasStored) {
     read.AsAgent().MakeGarbage();
 }
 
+// They would come back as NULL.
+TEST_F(AgentArchive, ForgetsNamesThatHaveDied) {
+    const AgentHandle other = AddAgent({2, 3, 5}).GetSelfHandle();
+    for (const AgentHandle& name : {other, handle}) agent.namedVariables[ZELKVar(name)].SetInteger(5);
+    GetAgentManager().KillAgent(other);
+    const AgentHandle read = Copy();
+    EXPECT_EQ(read.AsAgent().namedVariables.size(), 1u);
+    EXPECT_EQ(read.AsAgent().namedVariables[ZELKVar(read)].GetInteger(), 5);
+    read.AsAgent().MakeGarbage();
+}
+
 TEST_F(AgentArchive, OldVersionsHoldLess) {
     FillFields();
     agent.soundName = "Rain";

@@ -120,7 +120,7 @@ TEST_F(AgentLife, KeepsItsCoreWithItsPlaceAndSize) {
 }
 
 TEST_F(AgentLife, NamesItsVariablesOneAfterTheOther) {
-    for (const char* name : {"b", "a"}) agent.namedVariables[ZELKVar(name)];
+    for (const char* name : {"b", "", "a"}) agent.namedVariables[ZELKVar(name)];
     const auto next = [&](const ZELKVar& previous) {
         ZELKVar name = previous;
         agent.NextVariableName(name);
