@@ -99,6 +99,7 @@ bool Agent::SetAttributes(uint32_t newAttributes) {
     if (!(attributes & Floatable) && movementStatus == Floating) SetMovementStatus(Autonomous);
     StaySeenAt(before);
     if (attributes & SufferPhysics) resting = false;
+    if (EntityImage* const main = FindImage(0); main && !TestAttributes(Rotatable | Presence)) main->TurnAnimation(0);
     SetCameraShy((attributes & CameraShy) != 0);
     return true;
 }

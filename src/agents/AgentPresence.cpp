@@ -8,6 +8,7 @@
 #include "agents/manager/AgentSpatialIndex.h"
 #include "agents/ScriptEvents.h"
 #include "common/Numbers.h"
+#include "display/entity/EntityImage.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "world/map/Map.h"
 #include "world/World.h"
@@ -19,7 +20,10 @@ void Agent::AdvanceRotation() {
 }
 
 void Agent::ShowFacing() {
-    ShowPose(WrappingMultiply(motion.GetRotationIndex(), motion.spritesPerRotation), 0);
+    const int32_t pose = WrappingMultiply(motion.GetRotationIndex(), motion.spritesPerRotation);
+    EntityImage* const main = FindImage(0);
+    if (main) main->TurnAnimation(uint32_t(pose));
+    if (!main || main->IsAnimationOver()) ShowPose(pose, 0);
 }
 
 // The circle stands on the lower edge of the agent.

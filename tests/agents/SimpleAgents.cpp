@@ -92,6 +92,35 @@ TEST_F(SimpleAgents, StayInTheirMetaRoomBesideTheSeam) {
     EXPECT_EQ(door.position.x, -7) << "that of the wider one right of it";
 }
 
+TEST_F(SimpleAgents, GoOnWithTheirAnimationWhenTheyTurn) {
+    door.SetAttributes(Agent::Rotatable);
+    door.unplaced = false;
+    door.motion.spritesPerRotation = 2;
+    door.motion.rotationCount = 4;
+    constexpr float quarter = 1.5707964f;
+    const auto showAfterTurn = [this](float angle) {
+        door.motion.facing.Set(angle);
+        Update(door);
+        return door.GetPose(0);
+    };
+    const uint8_t wings[] = {0, 1, EntityImage::LoopMarker};
+    EXPECT_TRUE(door.SetAnimation(wings, 0));
+    EXPECT_EQ(showAfterTurn(0), 0);
+    EXPECT_EQ(showAfterTurn(0), 1);
+    EXPECT_EQ(showAfterTurn(quarter), 2);
+    door.image->SetAnimationRate(100);
+    EXPECT_EQ(showAfterTurn(0), 0) << "at once, not with the next frame";
+    EXPECT_EQ(showAfterTurn(quarter), 2);
+    EXPECT_EQ(showAfterTurn(3 * quarter), 0) << "there are only five";
+    EXPECT_TRUE(door.ShowPose(3, 0));
+    EXPECT_EQ(showAfterTurn(quarter), 2) << "without an animation the first one of the facing";
+    // It turns no more.
+    EXPECT_TRUE(door.SetAnimation(wings, 0));
+    door.image->SetAnimationRate(1);
+    door.SetAttributes(0);
+    EXPECT_EQ(showAfterTurn(quarter), 0);
+}
+
 TEST_F(SimpleAgents, StepThroughTheirClicks) {
     const auto click = [this] { return door.GetClickMessage({}); };
     door.clickAction = 3;

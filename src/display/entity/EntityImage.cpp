@@ -320,9 +320,19 @@ void EntityImage::StepAnimation() {
         const int32_t target = animationPosition + 1 < animationLength ? animation[size_t(animationPosition) + 1] : 0;
         animationPosition = target < animationLength ? target : 0;
     }
-    const uint32_t image = poseImage + getFrame();
-    currentImage = IsOwnImage(image) && !IsRefused(image) ? image : baseImage;
+    ShowFrame(getFrame());
     if (++animationPosition >= animationLength) animationLength = 0;
+}
+
+void EntityImage::TurnAnimation(uint32_t newFacing) {
+    if (std::exchange(facing, newFacing) == newFacing) return;
+    if (animationLength > 0 && animationPosition > 0) ShowFrame(animation[size_t(animationPosition) - 1]);
+}
+
+void EntityImage::ShowFrame(uint8_t frame) {
+    const auto exists = [this](uint32_t image) { return IsOwnImage(image) && !IsRefused(image); };
+    const uint32_t image = poseImage + frame, turned = image + facing;
+    currentImage = exists(turned) ? turned : exists(image) ? image : baseImage;
     UpdateImage();
 }
 

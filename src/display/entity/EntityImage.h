@@ -106,6 +106,8 @@ class EntityImage : public PersistentObject {
     void SetAnimationRate(uint8_t rate);
     // Once a tick.
     void StepAnimation();
+    // For agents that turn: the running animation goes on with the images that lie so much further on, if they exist.
+    void TurnAnimation(uint32_t newFacing);
     bool IsAnimationOver() const { return animationLength == 0; }
 
     // --- Images on top, from further galleries under keys of their own ---
@@ -181,6 +183,7 @@ class EntityImage : public PersistentObject {
     int32_t animationPosition = 0;
     int32_t animationRate = 1;  // in ticks for each frame
     int32_t animationTick = 0;
+    uint32_t facing = 0;  // see TurnAnimation; not stored, since whoever turns says it once a tick
 
     std::map<int32_t, FilePath> overlayGalleryNames;
     int32_t overlayImage = -1;  // the last one set
@@ -209,6 +212,7 @@ class EntityImage : public PersistentObject {
     bool IsOwnImage(uint64_t image) const;
     // Not there, in a dialect that minds.
     bool IsRefused(uint64_t image) const;
+    void ShowFrame(uint8_t frame);
     bool PutOnLayer(const Gallery& gallery, uint32_t image, size_t layer);
     void ShowLayers();
 
