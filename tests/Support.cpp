@@ -60,10 +60,10 @@ std::string GetSourcePath(const std::string& name) {
     return std::string(LANTERN_SOURCE_DIR) + "/" + name;
 }
 
-void LoadEngineCatalogue() {
+void LoadEngineCatalogue(const std::string& language) {
     theCatalogue.Clear();
     Catalogue messages;
-    messages.AddDir(GetSourcePath("games/meadow/catalogue"), "en");
+    messages.AddDir(GetSourcePath("games/meadow/catalogue"), language);
     theCatalogue.Swap(messages);
 }
 

@@ -24,7 +24,7 @@ class TestFolder {
 std::string GetSourcePath(const std::string& name);
 
 // Fills theCatalogue with the engine's own messages.
-void LoadEngineCatalogue();
+void LoadEngineCatalogue(const std::string& language = "en");
 
 // Fills theZELKDescription with the words of the language, so that scripts can be compiled and run.
 void LoadLanguage();

@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <set>
 
@@ -6,10 +6,22 @@
 #include "common/ErrorReport.h"
 #include "tests/Support.h"
 
+using testing::HasSubstr;
+
+namespace {
+
+// The parameter is the language.
+class EngineCatalogue : public testing::TestWithParam<const char*> {
+  protected:
+    EngineCatalogue() { LoadEngineCatalogue(GetParam()); }
+};
+INSTANTIATE_TEST_SUITE_P(, EngineCatalogue, testing::Values("en", "de"));
+
+}  // namespace
+
 // The engine formats these texts with arguments of fixed kinds; a placeholder too many would stand in the error as it
 // is written.
-TEST(EngineCatalogue, ItsTextsFitTheirArguments) {
-    LoadEngineCatalogue();
+TEST_P(EngineCatalogue, ItsTextsFitTheirArguments) {
     struct Case {
         const char* tag;
         std::vector<int> entries;
@@ -73,4 +85,11 @@ TEST(EngineCatalogue, ItsTextsFitTheirArguments) {
             EXPECT_TRUE(FormatInto(result, theCatalogue.GetText(tag, index), {})) << tag << " " << index;
         }
     }
+}
+
+// The buttons bear the same words in every language.
+TEST_P(EngineCatalogue, ItsQuestionsNameTheButtonsAsTheyStand) {
+    EXPECT_THAT(theCatalogue.GetText("zelk_user_abort_frozen_script", 0),
+                AllOf(HasSubstr("Abort"), HasSubstr("Retry"), HasSubstr("Ignore")));
+    EXPECT_THAT(theCatalogue.GetText("app_error", 0), HasSubstr("Retry"));
 }
