@@ -3,6 +3,7 @@
 #include <linux/filter.h>
 #include <linux/seccomp.h>
 #include <sched.h>
+#include <signal.h>
 #include <sys/mount.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -18,6 +19,14 @@
 
 #include "platform/Process.h"
 
+pid_t ForkFromTest() {
+    const pid_t test = getpid();
+    const pid_t process = fork();
+    // The test may be gone already.
+    if (process == 0 && (prctl(PR_SET_PDEATHSIG, SIGKILL) != 0 || getppid() != test)) _exit(126);
+    return process;
+}
+
 ProgramEnd RunProgram(const std::string& name, const std::vector<std::string>& arguments, const std::string& directory,
                       const std::vector<std::pair<std::string, std::string>>& environment) {
     const std::string own = platform::GetProgramPath();
@@ -27,7 +36,7 @@ ProgramEnd RunProgram(const std::string& name, const std::vector<std::string>& a
     words.push_back(nullptr);
     int output[2];
     if (pipe(output) != 0) throw std::runtime_error("no pipe for the program's output");
-    const pid_t process = fork();
+    const pid_t process = ForkFromTest();
     if (process == 0) {
         dup2(output[1], STDOUT_FILENO);
         dup2(output[1], STDERR_FILENO);
@@ -52,7 +61,7 @@ ProgramEnd RunProgram(const std::string& name, const std::vector<std::string>& a
 int RunInProcess(const std::function<int()>& body) {
     // Or the copy would write out what waits in our buffers, too.
     std::fflush(nullptr);
-    const pid_t process = fork();
+    const pid_t process = ForkFromTest();
     if (process == 0) _exit(body());
     int status = 0;
     waitpid(process, &status, 0);

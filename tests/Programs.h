@@ -1,9 +1,14 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <functional>
 #include <string>
 #include <utility>
 #include <vector>
+
+// As fork, but the new process ends with the test, also when that is killed from outside.
+pid_t ForkFromTest();
 
 struct ProgramEnd {
     int exitCode = -1;  // -1: ended by a signal

@@ -11,6 +11,7 @@
 #include "platform/Files.h"
 #include "script/values/ZELKVar.h"
 #include "tests/engine/RunningGame.h"
+#include "tests/Programs.h"
 
 namespace {
 
@@ -35,7 +36,7 @@ class SmallServer {
         EXPECT_EQ(pipe(output), 0);
         const std::string program = GetSourcePath("tests/network/ZandorServer.py");
         const std::string records = folder / "records";
-        process = fork();
+        process = ForkFromTest();
         if (process == 0) {
             dup2(output[1], STDOUT_FILENO);
             execl(program.c_str(), program.c_str(), "0", records.c_str(), nullptr);

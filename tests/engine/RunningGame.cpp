@@ -10,9 +10,11 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <stdexcept>
 #include <thread>
 
 #include "platform/Process.h"
+#include "tests/Programs.h"
 
 namespace fs = std::filesystem;
 
@@ -24,10 +26,12 @@ fs::path GetBuildDirectory() {
     return fs::path(platform::GetProgramPath()).parent_path();
 }
 
+constexpr auto patience = std::chrono::minutes(5);
+
 // True when the condition comes true in time.
 template <typename Condition>
 bool WaitFor(Condition condition) {
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::minutes(5);
+    const auto limit = std::chrono::steady_clock::now() + patience;
     while (!condition()) {
         if (std::chrono::steady_clock::now() > limit) return false;
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
@@ -82,7 +86,7 @@ void RunningGame::Start(const std::vector<std::string>& arguments, bool (*prepar
     words.push_back(nullptr);
     const std::string outputFile = folder / "output.txt";
     const std::string directory = GetDirectory();
-    process = fork();
+    process = ForkFromTest();
     if (process == 0) {
         const int output = open(outputFile.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
         dup2(output, STDOUT_FILENO);
@@ -101,6 +105,10 @@ std::string RunningGame::Run(const std::string& script) const {
     const platform::RequestReply reply = platform::SendRequest(gameName, "execute\n" + script, 60'000);
     EXPECT_EQ(reply.outcome, platform::RequestReply::Answered) << script << "\n" << GetOutput();
     EXPECT_EQ(reply.resultCode, 0u) << reply.text;
+    // Who says only what was said before waits for something.
+    const auto now = std::chrono::steady_clock::now();
+    if (said.insert(script).second) lastNews = now;
+    if (now - lastNews > patience) throw std::runtime_error("Waits in vain: " + script + "\n" + reply.text);
     return reply.text;
 }
 

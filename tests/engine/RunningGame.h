@@ -2,7 +2,9 @@
 
 #include <sys/types.h>
 
+#include <chrono>
 #include <cstddef>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -32,7 +34,8 @@ class RunningGame {
     // Waits until tools can talk to the program. Fails the test when it ends before that. The new process prepares
     // itself before it becomes the program.
     void Start(const std::vector<std::string>& arguments = {}, bool (*prepare)() = nullptr);
-    // What the script writes. Fails the test when the script has an error.
+    // What the script writes. Fails the test when the script has an error, and ends it when it has repeated itself for
+    // minutes: what it waits for never comes.
     std::string Run(const std::string& script) const;
     void SendSignal(int number) const;
     // The exit code; -1 when a signal has ended it. Fails the test when the program does not end.
@@ -50,6 +53,8 @@ class RunningGame {
 
     TestFolder folder;
     std::vector<std::pair<std::string, std::string>> environmentBefore;
+    mutable std::set<std::string> said;
+    mutable std::chrono::steady_clock::time_point lastNews;
     pid_t process = 0;  // 0: none
     int exitCode = 0;   // of the last one
 };

@@ -10,6 +10,8 @@
 #include <stdexcept>
 #include <utility>
 
+#include "tests/Programs.h"
+
 namespace {
 
 // The few functions of Xlib that are needed: its headers are not there on every machine that builds the engine.
@@ -26,7 +28,7 @@ Function* Find(const char* name, const char* file = "libX11.so.6") {
 VirtualScreen::VirtualScreen() {
     int channel[2];
     if (pipe(channel) != 0) throw std::runtime_error("no pipe for the X server");
-    server = fork();
+    server = ForkFromTest();
     if (server == 0) {
         close(channel[0]);
         const std::string number = std::to_string(channel[1]);
