@@ -31,7 +31,29 @@ class Meadow : public testing::Test {
             "rtar 4 0 0 seta game \"first\" targ "
             "enum 4 0 0 doif targ ne game \"first\" seta game \"second\" targ endi next");
     }
+    void WaitFor(const std::string& answer, const std::string& question) {
+        while (!HasFailure() && game.Run(question) != answer) continue;
+    }
+    // The script puts the place into va00 and va01.
+    void MoveHand(const std::string& place) {
+        game.Run(place + " targ pntr mvto va00 va01");
+        RunTicks(3);
+    }
+    void ClickAt(const VirtualScreen& screen, const std::string& place, int button) {
+        MoveHand(place);
+        screen.ClickMouse(button);
+    }
+    // Once the target of the script lies still.
+    void TakeInHand(const VirtualScreen& screen, const std::string& target) {
+        const std::string getPlace = target + "setv va00 posx setv va01 posy ";
+        for (std::string place, last = "none"; !HasFailure() && place != last; RunTicks(10))
+            last = std::exchange(place, game.Run(getPlace + "outv va00 outs \" \" outv va01"));
+        ClickAt(screen, getPlace, right);
+        WaitFor("1", target + "doif carr eq pntr outv 1 endi");
+    }
     void PressButton(int number) { game.Run("enum 1 1 1 mesg wrt+ targ 1000 " + std::to_string(number) + " 0 0 next"); }
+
+    static constexpr int left = 1, right = 3;  // buttons of the mouse
 
     RunningGame game{"games/meadow"};
 };
@@ -139,6 +161,14 @@ TEST_F(Meadow, HasMothsThatFlutterOffWhenTheyArePushedOrPulled) {
     EXPECT_LT(read("posy"), 480);
     send(pull);
     EXPECT_GT(read("posx"), 730);
+    std::set<int> wings;
+    while (!HasFailure() && wings.size() < 4) wings.insert(int(read("pose")) % 4);
+
+    // By day it rests, wherever it was going.
+    while (!HasFailure() && read("time") != 1) game.Run("outv wolf 0 2");
+    game.Run("targ game \"moth\" spin 0.25 svel 0 fvel 5 tick 1");
+    RunTicks(10);
+    EXPECT_EQ(read("velx"), 0);
 }
 
 TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
@@ -198,52 +228,70 @@ TEST_F(Meadow, ShowsTheGroundInWindowsOfAnySize) {
 TEST_F(Meadow, LetsTheFullHandUseGateAndPanel) {
     const VirtualScreen screen;
     Start();
-    const auto waitFor = [&](const std::string& answer, const std::string& question) {
-        while (!HasFailure() && game.Run(question) != answer) continue;
-    };
-    waitFor("1", "doif totl 4 0 0 gt 0 outv 1 endi");
-    game.Run("meta 0 0 300 0 rtar 4 0 0 seta game \"meadling\" targ mvsf 250 780 zomb 1");
-    game.Run("rtar 2 6 1 seta game \"ball\" targ mvsf 400 700");
-    // Nothing else lies where the hand reaches for them.
-    game.Run("enum 2 0 0 doif targ ne pntr and targ ne game \"ball\" kill targ endi next");
+    WaitFor("1", "doif totl 4 0 0 gt 0 outv 1 endi");
+    game.Run("meta 0 0 300 0 rtar 4 0 0 seta game \"meadling\" targ rtar 2 6 1 seta game \"ball\" targ");
+    // Nothing else lies where the hand reaches for them, and nobody else comes to play.
+    game.Run(
+        "enum 2 0 0 doif targ ne pntr and targ ne game \"ball\" kill targ endi next "
+        "enum 4 0 0 doif targ ne game \"meadling\" kill targ endi next");
+    game.Run("targ game \"meadling\" mvsf 250 780 zomb 1 targ game \"ball\" mvsf 400 700 velo 0 0");
 
-    const auto clickAt = [&](const std::string& place, int button) {
-        game.Run(place + " targ pntr mvto va00 va01");
-        RunTicks(3);
-        screen.ClickMouse(button);
-    };
-    constexpr int left = 1, right = 3;
-    const auto take = [&](const std::string& target) {
-        const std::string getPlace = target + "setv va00 posx setv va01 posy ";
-        for (std::string place, last = "none"; !HasFailure() && place != last; RunTicks(10))
-            last = std::exchange(place, game.Run(getPlace + "outv va00 outs \" \" outv va01"));
-        clickAt(getPlace, right);
-        waitFor("1", target + "doif carr eq pntr outv 1 endi");
-    };
-    // With the hand on the door the feet of a meadling are in the ground.
+    // Where it lies the hand puts it down as well. With the hand on the door the feet of a meadling are in the ground.
     const std::string ball = "targ game \"ball\" ", meadling = "targ game \"meadling\" ";
     for (const std::string& target : {ball, meadling}) {
-        take(target);
-        clickAt("setv va00 72 setv va01 770", right);
-        waitFor("1", target + "outv gmap posx posy");
+        TakeInHand(screen, target);
+        RunTicks(10);
+        screen.ClickMouse(right);
+        WaitFor("1", target + "doif carr eq null outv 1 endi");
+        TakeInHand(screen, target);
+        ClickAt(screen, "setv va00 72 setv va01 770", right);
+        WaitFor("1", target + "outv gmap posx posy");
     }
 
     const std::string house = "rtar 1 1 1 setv va00 posl addv va00 454 setv va01 post addv va01 24";
-    clickAt(house, left);
-    waitFor("1", "outv meta");
-    take(ball);
-    clickAt(house, left);
-    waitFor("0", "outv meta");
+    ClickAt(screen, house, left);
+    WaitFor("1", "outv meta");
+    TakeInHand(screen, ball);
+    ClickAt(screen, house, left);
+    WaitFor("0", "outv meta");
     EXPECT_EQ(game.Run(ball + "doif carr eq pntr outv 1 endi"), "1");
+}
+
+TEST_F(Meadow, HoldsTheViewWhileTheHandHoldsWhomItFollows) {
+    const VirtualScreen screen;
+    Start();
+    NameMeadlings();
+    game.Run(
+        "enum 2 0 0 doif targ ne pntr kill targ endi next enum 4 0 0 doif targ ne game \"first\" kill targ endi next "
+        "targ game \"first\" zomb 1 mvsf 1250 600");
+    constexpr int chooseNext = 6;
+    PressButton(chooseNext);
+    const std::string first = "targ game \"first\" ", isFollowed = "doif trck eq game \"first\" outv 1 endi";
+    WaitFor("1", isFollowed);
+    RunTicks(25);
+    EXPECT_GT(std::stof(game.Run("scam null 0 " + first + "setv va00 posb subv va00 cmry outv va00")), 80)
+        << "there is more to see above the ground";
+
+    TakeInHand(screen, first);
+    const std::string getMiddle = "scam null 0 outv cmrx outs \" \" outv cmry", middle = game.Run(getMiddle);
+    MoveHand("setv va00 cmrx addv va00 300 setv va01 cmry");
+    RunTicks(50);
+    EXPECT_EQ(game.Run(getMiddle), middle);
+    EXPECT_EQ(game.Run(isFollowed), "1");
+    screen.ClickMouse(right);
+    WaitFor("1", first + "doif carr eq null outv 1 endi");
+    // After a while it has it in the middle again.
+    WaitFor("1", "scam null 0 " + first + "setv va00 posx subv va00 cmrx absv va00 doif va00 lt 50 outv 1 endi");
+    EXPECT_EQ(game.Run(isFollowed), "1");
 }
 
 // Whatever it shows of one place fits the other.
 TEST_F(Meadow, ShowsTheGroundOnBothSidesOfTheGate) {
     const VirtualScreen screen;
     Start();
-    const auto waitFor = [&](const std::string& answer, const std::string& question) {
-        while (!HasFailure() && game.Run(question) != answer) continue;
-    };
+    // A gate that lets somebody through hears nobody else meanwhile.
+    game.Run("enum 4 0 0 kill targ next enum 2 7 0 kill targ next");
+    RunTicks(50);
     // Behind the panel nobody sees it.
     const std::string isGroundInView =
         "scam null 0 setv va00 wndh subv va00 56 mulv va00 uisc divv va00 wzom addv va00 wndt "
@@ -259,19 +307,27 @@ TEST_F(Meadow, ShowsTheGroundOnBothSidesOfTheGate) {
             game.Run("meta 0 0 300 0 wzom " + zoom + " -1 -1 cmrp 1200 600 0");
             RunTicks(25);
             const float middle = std::stof(game.Run("outv cmrx"));
-            PressButton(passGate);
-            waitFor("1", "outv meta");
-            waitFor("1", isGroundInView);
-            PressButton(passGate);
-            waitFor("0", "outv meta");
+            const auto passThereAndBack = [&] {
+                PressButton(passGate);
+                WaitFor("1", "outv meta");
+                WaitFor("1", isGroundInView);
+                PressButton(passGate);
+                WaitFor("0", "outv meta");
+            };
+            passThereAndBack();
             while (!HasFailure() && std::abs(std::stof(game.Run("outv cmrx")) - middle) > 3) continue;
+            // From now on the zoom is one that fits both, and not a pixel may be lost.
+            RunTicks(25);
+            const std::string getPlace = "outv wndl outs \" \" outv wndt", place = game.Run(getPlace);
+            passThereAndBack();
+            WaitFor(place, getPlace);
 
             openGate();
-            waitFor("1", "outv meta");
-            waitFor("1", isGroundInView);
+            WaitFor("1", "outv meta");
+            WaitFor("1", isGroundInView);
             openGate();
-            waitFor("0", "outv meta");
-            waitFor("1", isGroundInView);
+            WaitFor("0", "outv meta");
+            WaitFor("1", isGroundInView);
         }
     }
 }
