@@ -13,6 +13,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::StartsWith;
 
 namespace {
 
@@ -207,7 +208,7 @@ TEST_F(Packages, BrokenOnesAreSetAsideByTheScan) {
     std::string backwards = Chunk("FILE", "backwards", "");
     backwards.replace(132, 4, std::string("\x70\xFF\xFF\xFF", 4));  // -144: the same header again
     folder.Write("backwards.agents", "PRAY" + backwards);
-    folder.Write("blocked.tame", "PRAY" + Chunk("GOOD", "good", "") + Chunk("EVIL", "evil", ""));
+    folder.Write("blocked.TAME", "PRAY" + Chunk("GOOD", "good", "") + Chunk("EVIL", "evil", ""));
     folder.Write("allowed.tame", "PRAY" + Chunk("FINE", "fine", ""));
     packages.Refresh();
 
@@ -216,7 +217,7 @@ TEST_F(Packages, BrokenOnesAreSetAsideByTheScan) {
     EXPECT_EQ(packages.CheckChunk("cut"), PrayManager::Missing);
     EXPECT_EQ(packages.CheckChunk("good"), PrayManager::Missing);
     EXPECT_EQ(packages.CheckChunk("fine"), PrayManager::StoredPlain);
-    for (const char* name : {"other.agents", "backwards.agents", "blocked.tame"}) {
+    for (const char* name : {"other.agents", "backwards.agents", "blocked.TAME"}) {
         EXPECT_FALSE(Exists(name)) << name;
         EXPECT_TRUE(Exists(std::string(name) + ".detected_broken")) << name;
     }
@@ -262,6 +263,11 @@ TEST_F(Packages, BrokenChunksAreErrors) {
     EXPECT_EQ(ReadError("c"), "1 Error Opening file in PrayManager::GetChunk - c");
     packages.Refresh();
     EXPECT_EQ(ReadError("c"), "0 Chunk not found in PrayManager::GetChunk - c");
+
+    // Letter case hides nobody from the limits.
+    folder.Write("a.Tame", "PRAY" + Chunk("GOOD", "c", zlibStream, 1001, 1));
+    packages.Refresh();
+    EXPECT_THAT(ReadError("c"), StartsWith("12 Uncompressed size suspiciously big"));
 
     // Without a limit for the extension: nobody can make the engine reserve gigabytes by a few bytes.
     folder.Write("a.agents", "PRAY" + Chunk("GOOD", "c", zlibStream, 0x7FFFFFFF, 1));

@@ -18,6 +18,10 @@ using enum PrayException::Code;
 
 constexpr int64_t largestChunk = std::numeric_limits<int32_t>::max();
 
+std::string GetSizeTag(const std::string& fileName) {
+    return "pray_uncompress_sanity_check " + ToLower(FileExtension(fileName));
+}
+
 // Reads one chunk of a package. Whatever is wrong with it, the package is set aside.
 class ChunkReader {
   public:
@@ -76,13 +80,9 @@ class ChunkReader {
 
     // Before anything is allocated for it.
     void CheckUncompressedSize(const PrayChunkHeader& header) {
-        const std::string extension = FileExtension(path);
-        const std::string tag = "pray_uncompress_sanity_check " + extension;
-        int64_t limit = largestChunk;
-        if (theCatalogue.HasTag(tag)) limit = ReadInteger(theCatalogue.GetText(tag, 0));
-        if (header.uncompressedSize < 0 || header.uncompressedSize > limit)
-            Fail(ImpossibleSize, "Uncompressed size suspiciously big or is negative (see catalogue entry \"" + tag +
-                                     "\") for extension " + extension + " - ");
+        if (header.uncompressedSize < 0 || header.uncompressedSize > PrayManager::GetLargestChunk(path))
+            Fail(ImpossibleSize, "Uncompressed size suspiciously big or is negative (see catalogue entry \"" +
+                                     GetSizeTag(path) + "\") for extension " + ToLower(FileExtension(path)) + " - ");
         // No stream can grow by more.
         if (header.uncompressedSize > 1032 * int64_t(header.storedSize) + 64)
             Fail(DataDamaged, "Decompression failed with error code " + std::to_string(Z_DATA_ERROR) +
@@ -157,6 +157,11 @@ void PrayManager::SetFileExtensions(std::vector<std::string> extensions) {
 const PrayManager::ChunkEntry* PrayManager::FindChunk(std::string_view name) const {
     const auto entries = chunkIndex.find(name);
     return entries == chunkIndex.end() ? nullptr : &entries->second.back();
+}
+
+int64_t PrayManager::GetLargestChunk(const std::string& fileName) {
+    const std::string tag = GetSizeTag(fileName);
+    return theCatalogue.HasTag(tag) ? ReadInteger(theCatalogue.GetText(tag, 0)) : largestChunk;
 }
 
 PrayChunkPtr PrayManager::GetChunk(std::string_view name, std::string_view parentFile) {

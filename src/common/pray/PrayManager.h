@@ -61,6 +61,9 @@ class PrayManager {
     enum ChunkState : int32_t { Missing = 0, Loaded = 1, StoredPlain = 2, StoredCompressed = 3 };
     ChunkState CheckChunk(std::string_view name) const;
 
+    // In bytes before compression: what the game allows in packages with that ending.
+    static int64_t GetLargestChunk(const std::string& fileName);
+
     // Forgets the loaded chunks that nobody holds, or all of them.
     void CollectCache(bool force);
 

@@ -94,7 +94,7 @@ void PrayManager::IndexFile(FileStamp& stamp) {
     if (file.Read(0, magic.data(), magic.size()) != int64_t(magic.size()) || magic != prayMagic)
         return refuse(brokenPackage);
 
-    const std::string extension = FileExtension(path);
+    const std::string extension = ToLower(FileExtension(path));
     const auto known = allowedTypes.find(extension);
     const AllowedTypes& allowed =
         known != allowedTypes.end() ? known->second : allowedTypes[extension] = FindAllowedTypes(extension);
