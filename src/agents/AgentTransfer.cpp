@@ -6,18 +6,21 @@
 #include "agents/manager/AgentManager.h"
 #include "creature/genome/GenomeSlots.h"
 
-std::string WriteAgent(const AgentHandle& agent, QuillarksArchive::CloneMode mode, int32_t version) {
+std::string WriteAgent(const AgentHandle& agent, QuillarksArchive::CloneMode mode, int32_t version,
+                       uint64_t mostBytes) {
     std::ostringstream stream;
     QuillarksArchive archive(stream, version);
+    archive.LimitPayload(mostBytes);
     archive.SetCloneMode(mode);
     archive.Write(agent);
     archive.Close();
     return std::move(stream).str();
 }
 
-AgentHandle ReadAgent(const std::string& bytes, QuillarksArchive::CloneMode mode) {
+AgentHandle ReadAgent(const std::string& bytes, QuillarksArchive::CloneMode mode, uint64_t mostBytes) {
     std::istringstream stream(bytes);
     QuillarksArchive archive(stream);
+    archive.LimitPayload(mostBytes);
     archive.SetCloneMode(mode);
     archive.SetReadingClone(true);
     AgentHandle agent;

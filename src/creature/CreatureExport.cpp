@@ -170,18 +170,27 @@ CreatureExport::Result CreatureExport::Run(const AgentHandle& handle) const {
     for (const std::string& moniker : monikers) histories.push_back(departed.GetHistory(moniker));
 
     const int32_t version = ChooseVersion(creature, isExtended && !isWarp);
+    CreatureLoad load(PrayManager::GetLargestChunk(path));
     GrowingPackage(path).Write([&](const std::string& file) {
-        packages.AddChunkToFile(chunks.GetHistories(), "GLST", file, WriteHistories(histories));
-        packages.AddChunkToFile(chunks.GetCreature(), "CREA", file,
-                                WriteAgent(handle, QuillarksArchive::CloneAlone, version));
-        for (const std::string& moniker : monikers)
-            packages.AddChunkToFile(chunks.GetGenome(moniker), "GENE", file, ReadFile(GenomeFilePath(moniker)));
+        const auto add = [&](const std::string& name, const std::string& type, const std::string& data) {
+            load.AddChunk(data);
+            packages.AddChunkToFile(name, type, file, data);
+        };
+        add(chunks.GetHistories(), "GLST", WriteHistories(histories));
+        add(chunks.GetCreature(), "CREA",
+            WriteAgent(handle, QuillarksArchive::CloneAlone, version, CreatureLoad::MostBytesOfArchive));
+        for (const std::string& moniker : monikers) {
+            load.AddGenome();
+            add(chunks.GetGenome(moniker), "GENE", ReadFile(GenomeFilePath(moniker)));
+        }
         // Others who are on the same photograph may have left before.
         for (const LifeEvent& event : history.events)
-            if (!event.photo.empty())
-                PrayManager::AppendChunk(chunks.GetPhoto(event.photo), "PHOT", file,
-                                         ReadFile(FilePath(event.photo + ".s16", ImagesDirectory).GetFullPath()));
-        packages.AddChunkToFile(chunks.GetMain(), chunkType, file, MakeTags(creature, history).Write());
+            if (!event.photo.empty()) {
+                const std::string photo = ReadFile(FilePath(event.photo + ".s16", ImagesDirectory).GetFullPath());
+                load.AddChunk(photo);
+                PrayManager::AppendChunk(chunks.GetPhoto(event.photo), "PHOT", file, photo);
+            }
+        add(chunks.GetMain(), chunkType, MakeTags(creature, history).Write());
     });
 
     for (const CreatureHistory& left : histories) theWorld->GetHistories().GetHistory(left.moniker) = left;

@@ -9,9 +9,20 @@ std::string CreatureChunks::GetSuffix(std::string_view type) {
     return type == UsualType || type == StarterType ? std::string() : "." + std::string(type);
 }
 
+void CreatureLoad::AddChunk(std::string_view data) {
+    byteCount += data.size();
+    if (int64_t(data.size()) > largestChunk || byteCount > MostBytes)
+        throw BasicException("The creature has more data than a file may hold");
+}
+
+void CreatureLoad::AddGenome() {
+    if (++genomeCount > MostGenomes) throw BasicException("The creature has more genomes than a file may hold");
+}
+
 std::string WriteHistories(const std::vector<CreatureHistory>& histories) {
     std::ostringstream stream;
     QuillarksArchive archive(stream, QuillarksArchive::CompatibleVersion);
+    archive.LimitPayload(CreatureLoad::MostBytesOfArchive);
     std::vector<std::string> monikers;
     for (const CreatureHistory& history : histories) monikers.push_back(history.moniker);
     archive.Write(monikers);
@@ -27,6 +38,7 @@ static void CheckFileName(const std::string& name) {
 std::vector<CreatureHistory> ReadHistories(const std::string& bytes) {
     std::istringstream stream(bytes);
     QuillarksArchive archive(stream);
+    archive.LimitPayload(CreatureLoad::MostBytesOfArchive);
     std::vector<std::string> monikers;
     archive.Read(monikers);
     std::vector<CreatureHistory> histories;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -28,6 +30,25 @@ class CreatureChunks {
   private:
     std::string main;
     std::string suffix;
+};
+
+// Packages come from strangers, and some kilobytes may unpack to gigabytes: none brings more than this. An export keeps
+// to it as well, so that whoever has left can come back. No sound creature comes near.
+class CreatureLoad {
+  public:
+    static constexpr uint64_t MostBytesOfArchive = 16'000'000;  // before compression
+    static constexpr uint64_t MostBytes = 128'000'000;          // all chunks together
+    static constexpr size_t MostGenomes = 250;
+
+    explicit CreatureLoad(int64_t largestChunk) : largestChunk(largestChunk) {}
+    // These throw.
+    void AddChunk(std::string_view data);
+    void AddGenome();
+
+  private:
+    int64_t largestChunk;
+    uint64_t byteCount = 0;
+    size_t genomeCount = 0;
 };
 
 // The content of the chunk of histories: one for each genome, the creature's own first.

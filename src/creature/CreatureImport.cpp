@@ -34,7 +34,7 @@ bool IsSoundIn(Dialect dialect, const std::string& bytes) {
     const Dialect ours = std::exchange(theDialect, dialect);
     bool isSound = true;
     try {
-        DiscardAgent(ReadAgent(bytes, QuillarksArchive::CloneAlone));
+        DiscardAgent(ReadAgent(bytes, QuillarksArchive::CloneAlone, CreatureLoad::MostBytesOfArchive));
     } catch (const std::exception&) {
         isSound = false;
     }
@@ -45,7 +45,7 @@ bool IsSoundIn(Dialect dialect, const std::string& bytes) {
 // Games of other dialects store their creatures in another form.
 AgentHandle ReadCreatureOfOurDialect(const std::string& bytes) {
     try {
-        return ReadAgent(bytes, QuillarksArchive::CloneAlone);
+        return ReadAgent(bytes, QuillarksArchive::CloneAlone, CreatureLoad::MostBytesOfArchive);
     } catch (const BasicException&) {
         for (const Dialect dialect : {Dialect::Standard, Dialect::Mossbrook, Dialect::Brinelings})
             if (dialect != theDialect && IsSoundIn(dialect, bytes))
@@ -87,17 +87,23 @@ class Arrival {
     bool isItself = true;
     std::vector<GenomeOnBoard> genomes;
     std::map<std::string, PrayChunkPtr> photos;  // of the creature's own life
+    CreatureLoad load;                           // what of this it has brought
 };
 
 Arrival::Arrival(const std::string& name, const std::string& package)
-    : package(package), chunks(name, GetPrayManager().GetChunkType(name)), isWarp(package.ends_with(".warp")) {
+    : package(package),
+      chunks(name, GetPrayManager().GetChunkType(name)),
+      isWarp(package.ends_with(".warp")),
+      load(PrayManager::GetLargestChunk(package)) {
     PrayManager& packages = GetPrayManager();
     for (CreatureHistory& history : ReadHistories(*packages.GetChunk(chunks.GetHistories(), package))) {
         const std::string chunk = chunks.GetGenome(history.moniker);
         if (packages.CheckChunk(chunk) == PrayManager::Missing)
             throw BasicException("One or more genetics files required are missing from the PRAY maps.");
+        load.AddGenome();
         const GenomeOnBoard& genome =
             genomes.emplace_back(GenomeOnBoard{std::move(history), packages.GetChunk(chunk, package)});
+        load.AddChunk(*genome.genes);
         Genome::Parse(*genome.genes, genome.history.moniker);
         isItself = isItself && IsNameFree(genome) &&
                    theWorld->GetHistories().AcceptHistory(genome.history.moniker, genome.history, false);
@@ -113,8 +119,9 @@ void Arrival::LoadPhotos() {
     PrayManager& packages = GetPrayManager();
     for (const LifeEvent& event : genomes.front().history.events) {
         const std::string chunk = chunks.GetPhoto(event.photo);
-        if (!event.photo.empty() && packages.CheckChunk(chunk) != PrayManager::Missing)
-            photos[event.photo] = packages.GetChunk(chunk, package);
+        if (event.photo.empty() || photos.contains(event.photo) || packages.CheckChunk(chunk) == PrayManager::Missing)
+            continue;
+        load.AddChunk(*(photos[event.photo] = packages.GetChunk(chunk, package)));
     }
 }
 

@@ -55,6 +55,7 @@ void QuillarksArchive::Inflate(const char* failure) {
     const int result = inflate(&zlib, Z_NO_FLUSH);
     if (result != Z_OK && result != Z_STREAM_END) throw Exception(failure);
     streamEnded = result == Z_STREAM_END;
+    CheckPayload(zlib.total_out);
 }
 
 void QuillarksArchive::ReadString(std::string& text) {

@@ -22,6 +22,8 @@ void QuillarksArchive::CompressBuffer() {
     zlib.next_in = plain.get();
     zlib.avail_in = BufferSize;
     fill = 0;
+    // With what the last buffer may hold.
+    CheckPayload(zlib.total_in + 2 * BufferSize);
     while (zlib.avail_in > 0 && deflate(&zlib, Z_NO_FLUSH) == Z_OK) {
         if (zlib.avail_out > 0) continue;
         output->write(reinterpret_cast<const char*>(compressed.get()), BufferSize);

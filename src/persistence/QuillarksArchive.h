@@ -62,6 +62,9 @@ class QuillarksArchive {
     // For a reader that has all it wants: throws when the input was cut off or changed anywhere, which zlib knows only
     // at the end. Nothing can be read after it.
     void CheckRest();
+    // A few bytes may unpack to gigabytes. With more than this, reading throws, and so does writing, as nobody could
+    // read it.
+    void LimitPayload(uint64_t bytes) { longestPayload = bytes; }
     // For writers made later: the compression level of zlib, 6 at first.
     static void SetCompressionLevel(int32_t level);
 
@@ -285,6 +288,9 @@ class QuillarksArchive {
     explicit QuillarksArchive(bool storing);
 
     [[noreturn]] static void ThrowOutOfRange();
+    void CheckPayload(uint64_t length) const {
+        if (length > longestPayload) throw Exception("KXA0030: archive too long");
+    }
     void WriteAcrossBuffer(const void* from, size_t count);
     void CompressBuffer();
     void ReadAcrossBuffer(void* to, size_t count);
@@ -355,6 +361,7 @@ class QuillarksArchive {
     std::istream* input = nullptr;
     std::ostream* output = nullptr;
     uint32_t bytesRead = 0;
+    uint64_t longestPayload = UINT64_MAX;
     std::function<void(int32_t)> progressCallback;
 
     std::vector<KnownObject> objectsRead;

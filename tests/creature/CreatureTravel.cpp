@@ -11,6 +11,7 @@
 #include "creature/body/SkeletalCreature.h"
 #include "creature/chemistry/Biochemistry.h"
 #include "creature/CreatureExport.h"
+#include "creature/CreatureFile.h"
 #include "creature/CreatureImport.h"
 #include "creature/language/LinguisticFaculty.h"
 #include "platform/Files.h"
@@ -267,6 +268,41 @@ TEST_F(CreatureTravel, LosesNobodyWhenAFileCannotBeWritten) {
     EXPECT_TRUE(creature.IsValid());
     platform::MakeDirectory(exports);
     EXPECT_EQ(Export(), "0");
+}
+
+// Nobody could take it in again.
+TEST_F(CreatureTravel, KeepsWhoHasTooMuchForAFile) {
+    ZELKVar& burden = creature.AsCreature().namedVariables[ZELKVar("x")];
+    burden = ZELKVar(std::string(CreatureLoad::MostBytesOfArchive, 'x'));
+    EXPECT_NE(Export(), "0");
+    EXPECT_TRUE(creature.IsValid());
+    EXPECT_THAT(GetFiles(exports), ElementsAre());
+    burden = ZELKVar();
+    GenomeSlots& slots = creature.AsAgent().GetGenomeSlots();
+    std::vector<std::string> genomes(CreatureLoad::MostGenomes + 1, moniker);
+    slots.Restore(genomes);
+    EXPECT_NE(Export(), "0");
+    EXPECT_TRUE(creature.IsValid());
+    slots.Restore({moniker});
+    EXPECT_EQ(Export(), "0");
+}
+
+// From a stranger: some kilobytes that unpack to as many megabytes, or more.
+TEST_F(CreatureTravel, TakesInNobodyWhoFillsTheMemory) {
+    creature.AsCreature().namedVariables[ZELKVar("x")] = ZELKVar(std::string(CreatureLoad::MostBytesOfArchive, 'x'));
+    const std::string greedy = WriteAgent(creature, QuillarksArchive::CloneAlone);
+    creature.AsCreature().namedVariables.clear();
+    ASSERT_EQ(Export(), "0");
+    const std::string path = GetPackage();
+    std::vector<std::tuple<std::string, std::string, std::string>> chunks;
+    for (const std::string type : {"GLST", "CREA", "GENE", "EXPC"})
+        for (const std::string_view name : GetPrayManager().GetChunkNamesOfType(type))
+            chunks.emplace_back(name, type, type == "CREA" ? greedy : *GetPrayManager().GetChunk(name));
+    platform::DeleteFile(path);
+    for (const auto& [name, type, bytes] : chunks) PrayManager::AppendChunk(name, type, path, bytes);
+    EXPECT_LT(std::filesystem::file_size(path), 100'000u);
+    GetPrayManager().Refresh();
+    EXPECT_EQ(Import(), "4");
 }
 
 // Half a package would have taken the creature's name for good.

@@ -20,6 +20,9 @@ const RegisterPersistent<Brain> registration("Brain");
 
 constexpr size_t mostLobes = 255;
 constexpr size_t mostTracts = 255;
+// Neurons and dendrites together, hundreds of times what a thinking creature has. With all lobes and tracts at their
+// largest, a brain would take gigabytes; with so many, the creature still fits into its file.
+constexpr size_t mostCells = 131'072;
 constexpr int32_t mostStoredResponses = 65025;
 
 using Place = std::vector<std::unique_ptr<BrainComponent>>::iterator;
@@ -72,10 +75,16 @@ Brain::Brain()
 Brain::~Brain() = default;
 
 void Brain::ReadFromGenome(Genome& genome) {
+    size_t cellCount = 0;
+    for (const Lobe* const lobe : lobes) cellCount += lobe->neurons.size();
+    for (const Tract* const tract : tracts) cellCount += tract->dendrites.size();
+    size_t room = mostCells - std::min(cellCount, mostCells);
+
     genome.Rewind();
-    while (lobes.size() < mostLobes && genome.FindGene(BrainGene, LobeGene, BrainGeneSubtypeCount)) {
+    while (room > 0 && lobes.size() < mostLobes && genome.FindGene(BrainGene, LobeGene, BrainGeneSubtypeCount)) {
         try {
-            auto lobe = std::make_unique<Lobe>(genome);
+            auto lobe = std::make_unique<Lobe>(genome, room);
+            room -= lobe->neurons.size();
             lobe->id = lobes.empty() ? 0 : lobes.back()->id + 1;
             if (lobe->GetName() == "driv") {
                 storedResponses.resize(lobe->neurons.size());
@@ -89,9 +98,10 @@ void Brain::ReadFromGenome(Genome& genome) {
     }
 
     genome.Rewind();
-    while (tracts.size() < mostTracts && genome.FindGene(BrainGene, TractGene, BrainGeneSubtypeCount)) {
+    while (room > 0 && tracts.size() < mostTracts && genome.FindGene(BrainGene, TractGene, BrainGeneSubtypeCount)) {
         try {
-            auto tract = std::make_unique<Tract>(genome, lobes);
+            auto tract = std::make_unique<Tract>(genome, lobes, room);
+            room -= tract->dendrites.size();
             tract->id = tracts.empty() ? 0 : tracts.back()->id + 1;
             tracts.push_back(tract.get());
             components.push_back(std::move(tract));

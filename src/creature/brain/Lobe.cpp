@@ -16,7 +16,7 @@ constexpr int32_t withoutNeurons = 4;
 
 }  // namespace
 
-Lobe::Lobe(Genome& genome) {
+Lobe::Lobe(Genome& genome, size_t room) {
     token = int32_t(genome.ReadToken());
     std::memcpy(name.data(), &token, sizeof token);
     updateTime = genome.ReadWord();
@@ -35,7 +35,7 @@ Lobe::Lobe(Genome& genome) {
     updateRule.ReadFromGenome(genome);
 
     const int32_t count = width * height;
-    if (count == 0) throw GenomeInitFailedException(withoutNeurons, GetName());
+    if (count == 0 || size_t(count) > room) throw GenomeInitFailedException(withoutNeurons, GetName());
     inputs.resize(size_t(count));
     neurons.resize(size_t(count));
     for (int32_t i = 0; i < count; ++i) neurons[size_t(i)].id = i;

@@ -21,8 +21,8 @@ class Lobe : public BrainComponent {
 
     // Without neurons: to be read, or to stand for a lobe that does not exist.
     Lobe() = default;
-    // Throws GenomeInitFailedException.
-    explicit Lobe(Genome& genome);
+    // Throws GenomeInitFailedException, also when there is no room for so many neurons.
+    Lobe(Genome& genome, size_t room);
 
     const char* GetClassName() const override { return "Lobe"; }
     bool Write(QuillarksArchive& archive) const override;

@@ -39,6 +39,9 @@ Lobe* FindLobe(const std::vector<Lobe*>& lobes, int32_t token) {
     return found == lobes.rend() ? nullptr : *found;
 }
 
+// A draw has 15 bits: among more neurons than this, some are never drawn.
+constexpr uint32_t mostDrawn = 1 << 15;
+
 uint32_t DrawBelow(uint32_t count) {
     return ((NextRandom() >> 17) * count) >> 15;
 }
@@ -49,7 +52,7 @@ Tract::Tract()
     : weakListSize(uint8_t(ReadInteger(theCatalogue.Get("Migration Parameters", 0)))),
       weakStateIndex(uint8_t(ReadInteger(theCatalogue.Get("Migration Parameters", 1))) & 7) {}
 
-Tract::Tract(Genome& genome, const std::vector<Lobe*>& lobes) : Tract() {
+Tract::Tract(Genome& genome, const std::vector<Lobe*>& lobes, size_t room) : Tract() {
     updateTime = genome.ReadWord();
     int32_t sourceToken = 0;
     int32_t destinationToken = 0;
@@ -71,7 +74,7 @@ Tract::Tract(Genome& genome, const std::vector<Lobe*>& lobes) : Tract() {
     FindNeurons(source);
     FindNeurons(destination);
     if (source.neurons.empty() || destination.neurons.empty()) throw GenomeInitFailedException(NoNeurons, name);
-    LayDendrites();
+    LayDendrites(std::min(room, size_t(MostDendrites)));
     reinforcementEnabled = true;
 }
 
@@ -93,46 +96,46 @@ void Tract::AddDendrite(Neuron& from, Neuron& to) {
     dendrites.push_back({int32_t(dendrites.size()), &from, &to, {}});
 }
 
-void Tract::LayDendrites() {
+void Tract::LayDendrites(size_t most) {
     if (source.dendriteCount != 0) {
         if (migratory) {
             if (destination.dendriteCount != 0) throw GenomeInitFailedException(TwoCounts, name);
-            LayAtRandom(source, destination);
+            LayAtRandom(source, destination, most);
         } else {
             if (destination.dendriteCount == 0) throw GenomeInitFailedException(OneCount, name);
-            LayInTurn();
+            LayInTurn(most);
         }
     } else {
         if (destination.dendriteCount == 0) throw GenomeInitFailedException(NoCounts, name);
         if (!migratory) throw GenomeInitFailedException(OneCount, name);
-        LayAtRandom(destination, source);
+        LayAtRandom(destination, source, most);
     }
     dendrites.shrink_to_fit();
 }
 
 // Both sides are walked through, each at its own pace, until both walks are back where they began.
-void Tract::LayInTurn() {
+void Tract::LayInTurn(size_t most) {
     size_t from = 0;
     size_t to = 0;
-    for (int32_t count = 1; count <= MostDendrites; ++count) {
+    while (dendrites.size() < most) {
         AddDendrite(source.neurons[from], destination.neurons[to]);
-        const bool toMoves = count % source.dendriteCount == 0;
-        const bool fromMoves = count % destination.dendriteCount == 0;
+        const bool toMoves = dendrites.size() % size_t(source.dendriteCount) == 0;
+        const bool fromMoves = dendrites.size() % size_t(destination.dendriteCount) == 0;
         if (toMoves) to = (to + 1) % destination.neurons.size();
         if (fromMoves) from = (from + 1) % source.neurons.size();
         if ((toMoves || fromMoves) && from == 0 && to == 0) return;
     }
 }
 
-void Tract::LayAtRandom(End& from, End& to) {
+void Tract::LayAtRandom(End& from, End& to, size_t most) {
     const auto choices = uint32_t(to.neurons.size());
     from.dendriteCount = std::min(from.dendriteCount, int32_t(choices));
     std::vector<bool> isJoined;
     for (Neuron& neuron : from.neurons) {
         isJoined.assign(choices, false);
         const uint32_t count = randomCount ? DrawBelow(uint32_t(from.dendriteCount)) + 1 : uint32_t(from.dendriteCount);
-        for (uint32_t i = 0; i < count; ++i) {
-            if (dendrites.size() >= size_t(MostDendrites)) break;
+        for (uint32_t i = 0; i < std::min(count, mostDrawn); ++i) {
+            if (dendrites.size() >= most) return;
             uint32_t choice = DrawBelow(choices);
             while (isJoined[choice]) choice = DrawBelow(choices);
             isJoined[choice] = true;

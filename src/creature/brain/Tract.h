@@ -37,8 +37,8 @@ class Tract : public BrainComponent {
 
     // To be read.
     Tract();
-    // Throws GenomeInitFailedException.
-    Tract(Genome& genome, const std::vector<Lobe*>& lobes);
+    // With no more dendrites than there is room for. Throws GenomeInitFailedException.
+    Tract(Genome& genome, const std::vector<Lobe*>& lobes, size_t room);
 
     const char* GetClassName() const override { return "Tract"; }
     bool Write(QuillarksArchive& archive) const override;
@@ -61,10 +61,10 @@ class Tract : public BrainComponent {
     static void WriteEnd(QuillarksArchive& archive, const End& end);
     static void ReadStoredEnd(QuillarksArchive& archive, End& end);
     static void FindNeurons(End& end);
-    void LayDendrites();
-    void LayInTurn();
+    void LayDendrites(size_t most);
+    void LayInTurn(size_t most);
     // From each neuron of one side to some of the other, never twice to the same one.
-    void LayAtRandom(End& from, End& to);
+    void LayAtRandom(End& from, End& to, size_t most);
     void AddDendrite(Neuron& from, Neuron& to);
     void ReadWeakDendrites(QuillarksArchive& archive);
     void StartDendrite(Dendrite& dendrite);

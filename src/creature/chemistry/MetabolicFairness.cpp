@@ -315,8 +315,14 @@ std::vector<Candidate> Analysis::FindCandidates(const ChemicalSet& reachable) co
     return candidates;
 }
 
-// As few as possible: those that make energy alone, then those that complete the others.
+// As few as possible: those that make energy alone, then those that complete the others. But among tens of thousands,
+// as only a stranger's genes make them, that would take seconds: then all of them.
 void Analysis::Select(std::vector<Candidate>& candidates) {
+    constexpr size_t mostComparisons = 20'000'000;
+    if (candidates.size() * (nodes.size() + sources.size()) > mostComparisons) {
+        for (Candidate& candidate : candidates) candidate.isSuppressed = true;
+        return;
+    }
     const auto enable = [&](const Candidate& candidate, bool isOn) {
         (candidate.isNode ? isNodeUsable : isSourceEnabled)[candidate.number] = isOn;
     };

@@ -10,6 +10,8 @@ constexpr std::string_view genomeFileMark = "dna3";
 constexpr std::string_view geneMark = "gene";
 constexpr std::string_view genomeEndMark = "gend";
 constexpr size_t maxGeneLength = 1024;  // a gene is shorter, with its header
+// A hundred times what a creature needs. What stands behind it in a file is not read.
+constexpr size_t maxGenomeLength = 1 << 20;
 
 // Each gene begins with these bytes, and its data follow.
 enum GeneHeader : size_t {

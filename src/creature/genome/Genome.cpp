@@ -44,6 +44,7 @@ Genome Genome::Parse(std::string_view bytes, std::string moniker) {
 void Genome::Take(std::string_view bytes, const std::string& source) {
     if (!bytes.starts_with(genomeFileMark))
         throw GenomeException(BuildErrorMessage("genome_old_dna", 0, "Genome::Genome", source), 182);
+    bytes = bytes.substr(0, maxGenomeLength);
     data.assign(bytes.begin() + genomeFileMark.size(), bytes.end());
     if (bytes.find(genomeEndMark, genomeFileMark.size()) == std::string::npos) {
         data.resize(data.size() + maxGeneLength - genomeEndMark.size());

@@ -5,6 +5,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "common/Exceptions.h"
@@ -120,8 +121,8 @@ class Genome : public PersistentObject {
     uint8_t GetHeaderByte(GeneHeader place) const;
     uint32_t GetGeneKey() const;
     size_t GetGeneLength() const;
-    // To the first gene with that key.
-    bool GoToGene(uint32_t key);
+    // The first gene of each key.
+    std::unordered_map<uint32_t, size_t> FindKeys();
 
     // These append what the source's cursor stands on, perhaps changed.
     void CopyByte(Genome& source, const CopyRules& rules, uint8_t mutability, bool isChemical);

@@ -110,10 +110,11 @@ size_t Genome::GetGeneLength() const {
     return std::min(end, data.size()) - cursor;
 }
 
-bool Genome::GoToGene(uint32_t key) {
-    for (cursor = 0; SkipToGene(); cursor += GetGeneLength())
-        if (GetGeneKey() == key) return true;
-    return false;
+std::unordered_map<uint32_t, size_t> Genome::FindKeys() {
+    std::unordered_map<uint32_t, size_t> places;
+    for (Rewind(); SkipToGene(); cursor += GetGeneLength()) places.try_emplace(GetGeneKey(), cursor);
+    Rewind();
+    return places;
 }
 
 void Genome::CopyGene(Genome& source, const CopyRules& rules) {
@@ -139,7 +140,8 @@ void Genome::CopyGene(Genome& source, const CopyRules& rules) {
 }
 
 void Genome::CrossGenes(Genome& mother, Genome& father, const CopyRules& motherRules, const CopyRules& fatherRules) {
-    const size_t limit = mother.data.size() + father.data.size();
+    const size_t limit = std::min(mother.data.size() + father.data.size(), maxGenomeLength - 2 * maxGeneLength);
+    const auto motherPlaces = mother.FindKeys(), fatherPlaces = father.FindKeys();
     const bool isMotherFirst = int32_t(NextRandom()) < 0;
     Genome* source = isMotherFirst ? &mother : &father;
     Genome* partner = isMotherFirst ? &father : &mother;
@@ -157,7 +159,11 @@ void Genome::CrossGenes(Genome& mother, Genome& father, const CopyRules& motherR
         }
         if (isOver()) return;
         const uint32_t next = source->GetGeneKey();
-        if (next == last || !partner->GoToGene(next)) continue;
+        if (next == last) continue;
+        const auto& places = partner == &mother ? motherPlaces : fatherPlaces;
+        const auto place = places.find(next);
+        if (place == places.end()) continue;
+        partner->cursor = place->second;
 
         ++crossoverPoints;
         if (NextRandom() <= 53084159) {
@@ -184,8 +190,6 @@ void Genome::StampParent(size_t position, const std::string& parent) {
 void Genome::Cross(Genome& mother, Genome& father, float motherChance, float motherDegree, float fatherChance,
                    float fatherDegree) {
     data.clear();
-    mother.Rewind();
-    father.Rewind();
     CrossGenes(mother, father, {motherChance, motherDegree}, {fatherChance, fatherDegree});
     data.insert(data.end(), genomeEndMark.begin(), genomeEndMark.end());
     if (data.size() < fatherMonikerPlace + parentMonikerLength)
