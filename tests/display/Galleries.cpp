@@ -9,6 +9,7 @@
 
 #include "common/File.h"
 #include "common/MemoryMappedFile.h"
+#include "common/Random.h"
 #include "display/galleries/GallerySaving.h"
 #include "display/images/CompressedBitmap.h"
 #include "display/images/PngCodec.h"
@@ -120,6 +121,40 @@ TEST_F(Galleries, DecodePngImagesWhenTheyAreShown) {
                 << at;
         }
     }
+}
+
+// From strangers: a few bytes that would fill the memory. Real pictures are shown all the same.
+TEST_F(Galleries, LeaveTheMemoryToOthers) {
+    constexpr int32_t side = 600;
+    constexpr size_t count = size_t(side) * side;
+    std::vector<uint32_t> noise(count);
+    for (uint32_t& pixel : noise) pixel = 0xFF000000 | NextRandom() >> 8;
+    std::string bmp = "BM";
+    Append(bmp, 0, 0, 58, 40, side, side, uint16_t(1), uint16_t(8), 1, 0, 0, 0, 1, 0, 0xFFFFFF, uint16_t(0x0100));
+    const struct {
+        std::string file;
+        bool intoMemory;
+        bool isReal;
+    } cases[] = {
+        {folder.Write("plain.s32", MakeSpriteFile(4, {{side, side, EncodePng(side, std::vector(count, ~0u))}})), false},
+        {folder.Write("plain.c16", MakeSpriteFile(2, {MakeCompressedImage(side, std::vector<uint16_t>(count))})), true},
+        {folder.Write("plain.bmp", bmp), false},
+        {folder.Write("noise.s32", MakeSpriteFile(4, {{side, side, EncodePng(side, noise)}})), false, true},
+    };
+    const auto isShown = [](const GallerySource& source) {
+        try {
+            const std::shared_ptr<Bitmap> image = Gallery(source).GetBitmap(0);
+            return image->GetPixels32() || image->GetPixels();
+        } catch (const BasicException&) {
+            return false;
+        }
+    };
+    const size_t most = std::exchange(PixelMemory::most, 0);
+    for (const auto& [file, intoMemory, isReal] : cases)
+        EXPECT_EQ(isShown({.name = file, .intoMemory = intoMemory}), isReal) << file;
+    PixelMemory::most = most;
+    for (const auto& [file, intoMemory, isReal] : cases)
+        EXPECT_TRUE(isShown({.name = file, .intoMemory = intoMemory})) << file;
 }
 
 TEST_F(Galleries, DecodeBackgroundsAheadOfUse) {

@@ -112,6 +112,7 @@ class Gallery : public PersistentObject {
 
     bool Load();
     bool LoadPicture();
+    bool TakeMemoryOfPicture();
     bool LoadIntoMemory();
     bool LoadMapped(std::shared_ptr<Images> mapped);
     void SetImages(std::shared_ptr<Images> newImages);

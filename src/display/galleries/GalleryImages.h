@@ -21,6 +21,7 @@ struct Gallery::Images {
     MemoryMappedFile file;  // that pixels may lie in
     std::vector<Bitmap> bitmaps;
     std::vector<CompressedBitmap> compressedBitmaps;
+    PixelMemory memory;  // of the parts of a picture
 
   private:
     platform::Thread preloadThread;

@@ -92,11 +92,18 @@ void ReportOldFormat(const std::string& name) {
 }
 
 bool Gallery::Load() {
-    if (isBmp) return LoadPicture();
+    if (isBmp) return LoadPicture() && TakeMemoryOfPicture();
     if (loadIntoMemory) return LoadIntoMemory();
     const auto mapped = std::make_shared<Images>();
     mapped->file.Open(name);
     return LoadMapped(mapped);
+}
+
+bool Gallery::TakeMemoryOfPicture() {
+    size_t pixelCount = 0;
+    for (const Bitmap& bitmap : images->bitmaps) pixelCount += bitmap.GetPixelCount();
+    const auto file = platform::GetFileInfo(name);
+    return file && images->memory.Take(pixelCount * sizeof(uint16_t), size_t(file->size));
 }
 
 bool Gallery::LoadPicture() {
@@ -153,6 +160,7 @@ bool Gallery::SplitIntoCells(Size cell) {
     const uint32_t count = CountCells(size, cell);
     if (count == 0) return false;
     CutIntoCells(picture.GetPixels(), size, cell, 0, count);
+    images->memory.Swap(whole->memory);
     awaitingSplit = false;
     return true;
 }

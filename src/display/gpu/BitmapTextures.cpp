@@ -118,6 +118,10 @@ bool BitmapTextures::TakePlace(GPUBitmapTexture& entry, Size size) {
 bool BitmapTextures::Fill(GPUBitmapTexture& entry, Bitmap& image) {
     const Size size = {image.GetWidth(), image.GetHeight()};
     entry.changeCount = GPUBitmapTexture::NotMade;
+    // What has no pixels would get a texture on every frame.
+    if (image.Is32Bit() && !image.GetPixels32()) return false;
+    // The next frame takes what is too much for one.
+    if (store.IsFull()) return false;
     // First the texture: an image that is too large for the device has none, and it would be converted on every frame.
     if (size.width <= 0 || size.height <= 0 || !MakeRoom(entry, size)) return false;
 

@@ -65,6 +65,8 @@ class TextureStore {
     // To draw into. Nobody knows what a new one holds.
     bool MakeTarget(GPUTexture& texture, Size size);
 
+    // So many new pixels wait already that further ones had better come later.
+    bool IsFull() const { return stagedPixels.size() >= mostStagedPixels; }
     // Where to write new pixels for an area of the texture, row by row. The pointer is good until the next call.
     uint32_t* StagePixels(const GPUTexture& texture, const Rect& area);
 
@@ -86,7 +88,10 @@ class TextureStore {
         bool hasMipmaps;
     };
 
+    static constexpr size_t mostStagedPixels = size_t(1) << 26;
+
     bool Make(GPUTexture& texture, Size size, bool isTarget, bool withMipmaps);
+    bool MakeRoom(Size size);
     void Release(GPUTexture& texture);
     bool FillTransferBuffer();
     void DropPixels();

@@ -25,9 +25,12 @@ void Bitmap::SetSize(int32_t newWidth, int32_t newHeight) {
 uint32_t* Bitmap::GetPixels32() {
     const std::lock_guard lock(pixelLock);
     if (pixels32 || !is32Bit || decodeTried) return pixels32.get();
-    decodeTried = true;
     // A picture of another size is of no use, and may take a gigabyte.
-    if (ReadPngSize(encodedData) == Size{width, height}) {
+    const bool hasItsSize = ReadPngSize(encodedData) == Size{width, height};
+    // There may be room later.
+    if (hasItsSize && !memory.Take(GetPixelCount() * sizeof(uint32_t), encodedData.size())) return nullptr;
+    decodeTried = true;
+    if (hasItsSize) {
         uint32_t pngWidth, pngHeight;
         pixels32 = DecodePngFromMemory(encodedData, pngWidth, pngHeight);
     }

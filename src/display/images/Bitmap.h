@@ -10,6 +10,7 @@
 #include "display/engine/RenderTarget.h"
 #include "display/images/ColourEffects.h"
 #include "display/images/PixelFormats.h"
+#include "display/images/PixelMemory.h"
 
 class MemoryMappedFile;
 class QuillarksArchive;
@@ -42,7 +43,8 @@ class Bitmap {
     bool Is32Bit() const { return is32Bit; }
     // The 16-bit pixels, row by row from the top; null when there are none. Those of a mapped file are read-only.
     uint16_t* GetPixels() const { return pixels; }
-    // The 32-bit pixels, decoded on first use; null for a 16-bit image and for damaged data. Any thread may call.
+    // The 32-bit pixels, decoded on first use; null for a 16-bit image, for damaged data, and while there is no room
+    // for them. Any thread may call.
     uint32_t* GetPixels32();
 
     // Grows with every change of the pixels: the display engine then makes the texture anew. Whoever writes into the
@@ -53,7 +55,9 @@ class Bitmap {
         engineData.ditherResult = -1;
     }
 
-    // For the loaders. Each replaces what was there.
+    // For the loaders. Whoever unpacks pixels first asks whether there is room.
+    bool TakeMemory(size_t pixelBytes, size_t storedBytes) { return memory.Take(pixelBytes, storedBytes); }
+    // Each replaces what was there.
     void SetPixels(std::unique_ptr<uint16_t[]> newPixels);
     void SetPixels32(std::unique_ptr<uint32_t[]> newPixels, int32_t newWidth, int32_t newHeight);
     void SetEncodedPixels(std::span<const uint8_t> png);
@@ -101,6 +105,7 @@ class Bitmap {
     // The lock guards these.
     std::mutex pixelLock;
     std::unique_ptr<uint32_t[]> pixels32;
+    PixelMemory memory;
     std::span<const uint8_t> encodedData;  // PNG data in the mapped file
     bool decodeTried = false;
     bool is32Bit = false;

@@ -72,9 +72,9 @@ std::span<const uint8_t> SpriteFileReader::GetDataOf(const ImageHeader& header) 
     return file.subspan(std::min(position, file.size()));
 }
 
-bool SpriteFileReader::CountPixels(size_t pixels) {
-    pixelCount += pixels;
-    return pixelCount <= maxPixelsOfFile;
+bool SpriteFileReader::HasRoom(Bitmap& bitmap, size_t count, size_t bytesPerPixel) {
+    pixelCount += count;
+    return pixelCount <= maxPixelsOfFile && bitmap.TakeMemory(count * bytesPerPixel, file.size() / GetImageCount());
 }
 
 void SpriteFileReader::ReadPlainImages(uint32_t firstImage, std::span<Bitmap> bitmaps) {
@@ -85,7 +85,7 @@ void SpriteFileReader::ReadPlainImages(uint32_t firstImage, std::span<Bitmap> bi
         const size_t size = count * sizeof(uint16_t);
         const std::span<const uint8_t> data = GetDataOf(header);
         if (size > data.size()) ThrowFault("Truncated S16 pixels", 3);
-        if (!CountPixels(count)) ThrowFault("Invalid S16 dimensions", 4);
+        if (!HasRoom(*bitmap, count, sizeof(uint16_t))) ThrowFault("Invalid S16 dimensions", 4);
         auto pixels = std::make_unique_for_overwrite<uint16_t[]>(count);
         std::memcpy(pixels.get(), data.data(), size);
         position += size;
@@ -105,7 +105,7 @@ void SpriteFileReader::ReadCompressedImages(uint32_t firstImage, std::span<Bitma
         ImageRuns runs;
         if (count > 0) runs = CheckImageRuns(data, header.width, header.height);
         if (runs.fault) ThrowFault(runs.fault, 6);
-        if (!CountPixels(count)) ThrowFault("Invalid C16 dimensions", 7);
+        if (!HasRoom(*bitmap, count, sizeof(uint16_t))) ThrowFault("Invalid C16 dimensions", 7);
         auto pixels = std::make_unique_for_overwrite<uint16_t[]>(count);
         if (count > 0) ExpandRuns(data.data(), header.width, header.height, pixels.get());
         position += runs.size;
@@ -125,11 +125,11 @@ bool SpriteFileReader::ReadPngImages(uint32_t firstImage, std::span<Bitmap> bitm
         if (begin >= end || end > file.size()) return false;
         const std::span<const uint8_t> png = file.subspan(begin, end - begin);
         const Size size = ReadPngSize(png).value_or(Size{});
-        if (!CountPixels(size_t(size.width) * size_t(size.height))) return false;
+        Bitmap& bitmap = bitmaps[image - firstImage];
+        if (!HasRoom(bitmap, size_t(size.width) * size_t(size.height), sizeof(uint32_t))) return false;
         uint32_t width, height;
         std::unique_ptr<uint32_t[]> pixels = DecodePngFromMemory(png, width, height);
         if (!pixels) return false;
-        Bitmap& bitmap = bitmaps[image - firstImage];
         bitmap.dataOffset = uint32_t(begin);
         bitmap.SetPixels32(std::move(pixels), int32_t(width), int32_t(height));
     }
@@ -151,8 +151,10 @@ void CopyCompressedImages(MemoryMappedFile& file, std::span<CompressedBitmap> bi
         bitmap.ReadHeader(file);
         const uint32_t nextHeader = file.GetPosition();
         bitmap.CopyIntoMemory(file);
-        copied += file.GetPosition() - bitmap.dataOffset;
-        if (copied > maxPixelsOfFile) throw MemoryMappedFile::MemoryMappedFileException("Invalid C16 image header", 8);
+        const size_t size = file.GetPosition() - bitmap.dataOffset;
+        copied += size;
+        if (copied > maxPixelsOfFile || !bitmap.TakeMemory(size, file.GetSize() / bitmaps.size()))
+            throw MemoryMappedFile::MemoryMappedFileException("Invalid C16 image header", 8);
         file.Seek(nextHeader);
     }
 }
@@ -185,6 +187,9 @@ bool AttachPngSprites(MemoryMappedFile& file, std::span<Bitmap> bitmaps) {
             continue;
         }
         // Many a picture can be read although its last bytes are missing.
+        const Size size = ReadPngSize(png).value_or(Size{});
+        if (!bitmaps[image].TakeMemory(size_t(size.width) * size_t(size.height) * sizeof(uint32_t), png.size()))
+            return false;
         uint32_t width, height;
         std::unique_ptr<uint32_t[]> pixels = DecodePngFromMemory(png, width, height);
         if (!pixels) return false;

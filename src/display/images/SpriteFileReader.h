@@ -57,7 +57,8 @@ class SpriteFileReader {
     // Of at most so many images from firstImage on. Leaves the position behind the last header of the file.
     std::vector<ImageHeader> ReadHeaders(uint32_t firstImage, size_t limit, bool haveRowTables);
     std::span<const uint8_t> GetDataOf(const ImageHeader& header);
-    bool CountPixels(size_t pixels);
+    // For the pixels of one image.
+    bool HasRoom(Bitmap& bitmap, size_t count, size_t bytesPerPixel);
 
     std::span<const uint8_t> file;
     size_t position = 0;

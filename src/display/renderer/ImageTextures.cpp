@@ -101,6 +101,8 @@ bool ImageTextures::Make(ImageTexture& entry, Bitmap& image, const ColourEffects
     if (hasChanged) entry.Separate();
     entry.changeCount = ImageTexture::NotMade;
 
+    // What has no pixels would get a texture on every frame.
+    if (image.Is32Bit() && !image.GetPixels32()) return false;
     // First the texture: an image that is too large for the device has none, and it would be converted on every frame.
     if (!entry.isSeparate && !TakePlace(entry, size)) entry.Separate();
     if (entry.isSeparate) {

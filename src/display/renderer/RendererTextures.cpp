@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -64,10 +65,29 @@ SDL_Texture* RendererTextures::MakeTarget(RendererTexture& texture, Size size) {
     return texture.texture;
 }
 
+// With a few kilobytes of pictures, a stranger could fill the memory. When there are too many pixels, only those of the
+// last frame stay.
+bool RendererTextures::MakeRoom(Size size) {
+    constexpr size_t mostPixels = size_t(1) << 28;
+    constexpr uint64_t untold = std::numeric_limits<uint64_t>::max();
+    const auto hasRoom = [&] {
+        size_t count = size_t(size.width) * size_t(size.height);
+        for (const RendererTexture* const texture : live)
+            if (texture->lastUse != untold) count += size_t(texture->size.width) * size_t(texture->size.height);
+        return count <= mostPixels;
+    };
+    if (hasRoom()) return true;
+    uint64_t latest = 0;
+    for (const RendererTexture* const texture : live)
+        if (texture->lastUse != untold) latest = std::max(latest, texture->lastUse);
+    if (latest > 0) DropUnusedSince(latest - 1);
+    return hasRoom();
+}
+
 bool RendererTextures::Make(RendererTexture& texture, Size size, bool isTarget) {
     if (texture.texture && texture.size == size) return true;
     texture.Reset();
-    if (!renderer) return false;
+    if (!renderer || (!isTarget && !MakeRoom(size))) return false;
     SDL_Texture* const made =
         SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ABGR8888,
                           isTarget ? SDL_TEXTUREACCESS_TARGET : SDL_TEXTUREACCESS_STATIC, size.width, size.height);

@@ -67,6 +67,7 @@ class RendererTextures {
   private:
     friend class RendererTexture;
     bool Make(RendererTexture& texture, Size size, bool isTarget);
+    bool MakeRoom(Size size);
     void Release(RendererTexture& texture);
 
     const DisplaySettings& settings;
