@@ -165,8 +165,8 @@ bool Brain::Read(QuillarksArchive& archive) {
     if (archive.GetVersion() < Since::Oldest || !Faculty::Read(archive)) return false;
     std::vector<std::unique_ptr<Lobe>> ownLobes;
     std::vector<std::unique_ptr<Tract>> ownTracts;
-    archive.Read(ownLobes);
-    archive.Read(ownTracts);
+    archive.Read(ownLobes, mostLobes);
+    archive.Read(ownTracts, mostTracts);
     std::vector<BrainComponent*> order;
     archive.Read(order);
 
@@ -188,7 +188,7 @@ bool Brain::Read(QuillarksArchive& archive) {
             archive.CheckRange(std::find(lobes.begin(), lobes.end(), lobe) != lobes.end());
 
     archive.Read(dreaming);
-    archive.Read(instincts);
+    archive.Read(instincts, MostInstincts);
     for (const auto& instinct : instincts) archive.CheckRange(instinct && instinct->brain == this);
     archive.Read(testedDrive);
     const uint32_t responseCount = archive.ReadCount();

@@ -211,7 +211,7 @@ bool Tract::Read(QuillarksArchive& archive) {
 
 void Tract::ReadWeakDendrites(QuillarksArchive& archive) {
     const uint32_t count = archive.ReadCount();
-    archive.CheckRange(count <= dendrites.size());
+    archive.CheckRange(count <= std::min<size_t>(dendrites.size(), UINT8_MAX));
     std::unordered_map<int32_t, Dendrite*> byId;
     if (count > 0)
         for (Dendrite& dendrite : dendrites) byId.try_emplace(dendrite.id, &dendrite);

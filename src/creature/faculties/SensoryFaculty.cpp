@@ -141,6 +141,7 @@ bool SensoryFaculty::Read(QuillarksArchive& archive) {
     archive.Read(agents);
     archive.Read(monikers);
     archive.Read(ages);
+    archive.CheckRange(agents.size() <= size_t(Lobe::MostNeurons));
     monikers.resize(agents.size());
     ages.resize(agents.size());
     acquaintances.clear();

@@ -23,6 +23,13 @@ const RegisterPersistent<LinguisticFaculty> registration("LinguisticFaculty");
 // As commands to learn a word name them.
 constexpr std::string_view typeNames[] = {"verb", "noun", "drive", "special", "qualifier", "personal", "nice_drive"};
 
+// From a stranger's creature it may have megabytes, and whoever learns it says all of them.
+void ReadWord(QuillarksArchive& archive, std::string& word) {
+    constexpr size_t longestWord = 1000;
+    archive.Read(word);
+    word.resize(std::min(word.size(), longestWord));
+}
+
 }  // namespace
 
 LinguisticFaculty::LinguisticFaculty() {
@@ -97,8 +104,8 @@ bool LinguisticFaculty::Read(QuillarksArchive& archive) {
         if (archive.ReadCount() != words.size())
             throw QuillarksArchive::Exception("LFE0001: vocab array size mismatch");
         for (VocabWord& word : words) {
-            archive.Read(word.word);
-            archive.Read(word.spoken);
+            ReadWord(archive, word.word);
+            ReadWord(archive, word.spoken);
             archive.Read(word.strength);
             archive.Read(voiceReady);
         }
