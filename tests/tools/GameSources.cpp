@@ -344,3 +344,34 @@ TEST_F(GameSources, AreMissedWhenNothingIsMadeOfThem) {
                                      folder / "source/sounds/frog.wav", folder / "source/sprite",
                                      folder / "source/sprites/loop.txt", folder / "source/toad.zlk"));
 }
+
+// It may have come from somebody else, with the list of what was made there.
+TEST_F(GameSources, ChangeNothingOutsideTheMadeFolder) {
+    namespace fs = std::filesystem;
+    const std::string letter = folder.Write("home/letter.txt", "private");
+    folder.Write("made/Images/old.s16", "made from a source that is gone");
+    const auto isListed = [&](const std::string& name) { folder.Write("made/made-files.txt", name + "\n"); };
+    fs::create_symlink("../home", folder / "made/home");
+    for (const std::string& name : {std::string("../home/letter.txt"), letter, std::string("home/letter.txt"),
+                                    std::string("Images/../../home/letter.txt"), std::string("Images/old.s16")}) {
+        isListed(name);
+        EXPECT_EQ(Make(), "");
+        EXPECT_EQ(folder.Read("home/letter.txt"), "private") << name;
+    }
+    EXPECT_FALSE(fs::exists(folder / "made/Images/old.s16"));
+
+    // What its author has linked elsewhere stays whole, too.
+    for (const std::string name : {"Images", ".unfinished"}) {
+        fs::remove_all(folder / "made");
+        fs::create_directories(folder / "made");
+        fs::create_symlink("../home", folder / "made/" + name);
+        EXPECT_THROW(MakeGame(folder / "source", folder / "made"), SourceError) << name;
+        EXPECT_EQ(std::distance(fs::directory_iterator(folder / "home"), {}), 1) << name;
+    }
+    // The folder itself may be a link.
+    fs::remove_all(folder / "made");
+    fs::create_directory(folder / "other disk");
+    fs::create_symlink("other disk", folder / "made");
+    EXPECT_EQ(Make(), "");
+    EXPECT_TRUE(fs::exists(folder / "other disk/machine.cfg"));
+}

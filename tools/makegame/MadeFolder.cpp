@@ -32,6 +32,7 @@ bool MadeFolder::Needs(const std::string& name, const std::vector<Path>& sources
         throw SourceError(sources.front(), line,
                           first->second == sources.front() ? name + " is made twice"
                                                            : first->second.string() + " makes " + name + " already");
+    CheckWay(name);
     std::error_code missing;
     auto time = fs::last_write_time(unfinished / name, missing);
     if (missing) time = fs::last_write_time(folder / name, missing);
@@ -48,10 +49,12 @@ void MadeFolder::Write(const std::string& name, std::string_view bytes) {
 }
 
 std::string MadeFolder::Read(const std::string& name) const {
-    return platform::ReadWholeFile((folder / name).string()).value_or("");
+    const Path file = folder / name;
+    return Holds(file) ? platform::ReadWholeFile(file.string()).value_or("") : "";
 }
 
 fs::path MadeFolder::GetPathForWriting(const std::string& name) const {
+    CheckWay(name);
     const Path file = unfinished / name;
     fs::create_directories(file.parent_path());
     return file;
@@ -81,8 +84,19 @@ void MadeFolder::RemoveOthers() const {
         throw SourceError(list, "cannot be written");
 }
 
+bool MadeFolder::Holds(const Path& path) const {
+    return platform::IsInside(path.string(), folder.string());
+}
+
+void MadeFolder::CheckWay(const std::string& name) const {
+    for (const Path& file : {folder / name, unfinished / name})
+        if (!Holds(file.parent_path()))
+            throw SourceError(file.parent_path(), "a link leads out of the folder of the game");
+}
+
 // With the folders that nothing is left in.
 void MadeFolder::Remove(const std::string& name) const {
     Path path = folder / name;
+    if (!Holds(path.parent_path())) return;
     for (std::error_code isFull; path != folder && !isFull; path = path.parent_path()) fs::remove(path, isFull);
 }

@@ -39,6 +39,9 @@ class MadeFolder {
     void RemoveOthers() const;
 
   private:
+    // The folder may have come from anybody: neither its list nor links in it lead to files elsewhere.
+    bool Holds(const Path& path) const;
+    void CheckWay(const std::string& name) const;
     void Remove(const std::string& name) const;
 
     Path folder;
