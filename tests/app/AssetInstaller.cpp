@@ -9,6 +9,7 @@
 #include "common/FileNames.h"
 #include "common/pray/PrayManager.h"
 #include "display/cameras/BackgroundLayer.h"
+#include "display/galleries/MadeImages.h"
 #include "display/images/Bitmap.h"
 #include "display/images/SpriteFileReader.h"
 #include "display/scene/Sprite.h"
@@ -117,6 +118,16 @@ TEST_F(AssetInstaller, KeepsWhatCannotBeShownForTheNextStart) {
     EXPECT_TRUE(Install("door.s16", ImagesDirectory));
     EXPECT_EQ(simple.AsAgent().GetWidth(), 20);
     EXPECT_EQ(CountPendingFiles(), 0u);
+}
+
+// Scripts may write over those that they have made.
+TEST_F(AssetInstaller, DoesNotSayWhichImagesScriptsHaveMade) {
+    ASSERT_FALSE(IsFreeForScripts("door"));
+    for (const std::string name : {"made-by-scripts.txt", ".made-by-scripts.txt"}) {
+        Pack({{name, "door.s16\n"}});
+        Install(name, ImagesDirectory);
+        EXPECT_FALSE(IsFreeForScripts("door")) << name;
+    }
 }
 
 // Whether anybody shows it or not.

@@ -123,8 +123,12 @@ TEST_F(FilePathTest, ForgetsInAnArchiveWhereTheFileWas) {
 // They come from anybody.
 TEST_F(FilePathTest, TakesNoPathOfItsOwnFromAnArchive) {
     Touch("./Images/tree.s16");
-    const std::string elsewhere = game.Write("elsewhere/tree.s16");
-    for (const std::string& name : {elsewhere, std::string("Images/../../tree.s16"), std::string("Images/tree.s16")}) {
+    const std::pair<std::string, std::string> cases[] = {
+        {game.Write("elsewhere/tree.s16"), ""},
+        {"Images/../Images/tree.s16", ""},
+        {"Images/tree.s16", "./Images/tree.s16"},
+    };
+    for (const auto& [name, found] : cases) {
         std::stringstream stream;
         {
             QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
@@ -133,7 +137,7 @@ TEST_F(FilePathTest, TakesNoPathOfItsOwnFromAnArchive) {
         QuillarksArchive archive(stream);
         FilePath path;
         archive.Read(path);
-        EXPECT_EQ(path.GetFullPath(), name.starts_with("Images/tree") ? "./" + name : "");
+        EXPECT_EQ(path.GetFullPath(), found) << name;
     }
 }
 
