@@ -439,6 +439,13 @@ bool ShareFile(std::string_view from, std::string_view to) {
     return true;
 }
 
+bool UnshareFile(std::string_view path) {
+    std::string native = WithSlashes(path);
+    struct stat state;
+    if (!Locate(native, state)) return false;
+    return !S_ISREG(state.st_mode) || state.st_nlink < 2 || CopyFile(native, native, true, Flush::Later);
+}
+
 bool DeleteFile(std::string_view path) {
     const std::string native = LocateName(path);
     const OwnChange change(native);

@@ -54,6 +54,8 @@ bool CopyFile(std::string_view from, std::string_view to, bool replace, Flush fl
 // Gives the file a second name, in the place of an old file, without taking room for it. Whoever replaces the one
 // leaves the other as it is. A copy where the disk cannot do that.
 bool ShareFile(std::string_view from, std::string_view to);
+// For whoever writes into a file that is there: what has other names, too, becomes a copy of its own.
+bool UnshareFile(std::string_view path);
 // True when no such file is left. Never deletes a directory.
 bool DeleteFile(std::string_view path);
 bool DeleteTree(std::string_view directory);

@@ -39,9 +39,7 @@ static void DeleteUnfinishedFiles(const std::string& directory) {
 
 static bool IsLocked(const std::string& directory) {
     const auto info = platform::GetFileInfo(directory);
-    // A link that is not followed there may lead to what somebody has played.
-    if (!info) return errno == ELOOP;
-    return info->isDirectory && !platform::ListDirectory(directory, "*");
+    return info && info->isDirectory && !platform::ListDirectory(directory, "*");
 }
 
 static void ReportLostPlay(const std::string& text) {
@@ -87,6 +85,9 @@ bool World::Load(const std::string& worldName, bool useBackup, bool treatVersion
     camera.SetDrawWithoutPresenting(true);
     camera.Tick();
     platform::MakeDirectory(GetDirectory());
+    // It may lead to what somebody has played: no new world takes its place.
+    if (!IsStartup() && !platform::GetFileInfo(GetDirectory()) && errno == ELOOP)
+        throw BasicException(FormatFileError("Only the folder of all worlds may be a link, not", GetDirectory()));
     DeleteUnfinishedFiles(GetDirectory());
     // With the texts, packages and bodies of this world.
     GetWorldHooks().refreshTexts();

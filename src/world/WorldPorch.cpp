@@ -145,7 +145,9 @@ void World::ImportPorchFiles() {
     const size_t creatureFileCount = files.size();
     Origins origins = ReadOrigins(porch);
     std::erase_if(origins, [&](const auto& origin) {
-        return !IsPlainName(origin.first) || !platform::GetFileInfo(porch + origin.first);
+        if (!IsPlainName(origin.first)) return true;
+        const auto package = platform::GetFileInfo(porch + origin.first);
+        return !package || package->isDirectory;
     });
     for (const auto& [file, path] : origins)
         if (std::ranges::count(files, file) == 0) files.push_back(file);

@@ -54,6 +54,20 @@ TEST_F(FileWords, WriteAndReadJournals) {
     EXPECT_FALSE(Exists("x.txt"));
 }
 
+// A copy of the world may take no room for it, and one that came from a stranger may share any file.
+TEST_F(FileWords, LeaveOtherNamesOfAJournalAlone) {
+    for (const std::string old : {"old", ""}) {
+        const std::string other = game.Write("other", old);
+        std::filesystem::create_directories("My Worlds/Meadow/Journal");
+        std::filesystem::create_hard_link(other, "My Worlds/Meadow/Journal/diary");
+        for (const char* const isAppended : {"1", "0"})
+            RunThrough("file oope 0 \"diary\" " + std::string(isAppended) + " outs \"new\"");
+        EXPECT_EQ(Read("My Worlds/Meadow/Journal/diary"), "new");
+        EXPECT_EQ(Read("other"), old);
+        std::filesystem::remove("My Worlds/Meadow/Journal/diary");
+    }
+}
+
 TEST_F(FileWords, TellWhatIsNotWritten) {
     std::filesystem::create_directories("Journal/folder");
     std::filesystem::create_symlink("/dev/full", "Journal/full");

@@ -310,6 +310,13 @@ TEST_F(WorldFolders, GivePackagesBackToWhereTheyLay) {
     for (const std::string& package : packages) theWorld->WelcomeGuest(theWorld->MoveToPorch(package), "001-fern");
     SaveAndLoad();
     for (const std::string& package : packages) EXPECT_FALSE(Exists(package));
+    // A world from a stranger may have packed a folder under that name, with anything in it.
+    game.Write(packages[0], "PRAY");
+    const std::string inPorch = "My Worlds/Meadow/Porch/" + theWorld->MoveToPorch(packages[0]);
+    std::filesystem::remove(inPorch);
+    game.Write(inPorch + "/anything");
+    ASSERT_TRUE(Load()) << loadError;
+    EXPECT_FALSE(Exists(packages[0]));
     GetPrayManager().resourceDirectories.clear();
     GetPrayManager().Refresh();
 }

@@ -60,7 +60,11 @@ class JournalEntry : public std::ostream {
         // There may be thousands of entries: the next new one need not read them all again.
         std::optional<platform::OwnChange> creation;
         if (!old) creation.emplace(path);
-        Open(isAppended || replaces ? std::ios::app : std::ios::trunc);
+        // It may have a second name elsewhere, such as in a copy of the world that takes no room.
+        if (old && !replaces && !platform::UnshareFile(path))
+            setstate(failbit);
+        else
+            Open(isAppended || replaces ? std::ios::app : std::ios::trunc);
         if (replaces && *this) rdbuf(&replacement);
     }
     ~JournalEntry() override {
