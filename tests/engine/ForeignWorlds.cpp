@@ -1,5 +1,6 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <sys/stat.h>
 
 #include <filesystem>
@@ -71,6 +72,12 @@ class ForeignWorlds : public testing::Test {
         game.Run("inst save load \"" + world + "\"");
         WaitForWorld(world);
     }
+    // Gives its moniker.
+    std::string MakeCreature() {
+        return game.Run(
+            "new: simp 2 7 1 \"egg\" 6 0 0 gene load targ 1 \"meadling\" seta va00 targ "
+            "new: crea 4 va00 1 2 1 mvft 900 850 born outs gtos 0 kill va00");
+    }
     void Quit() {
         game.Run("inst save quit");
         EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
@@ -127,9 +134,7 @@ TEST_F(ForeignWorlds, ReachNothingOutsideTheirFolder) {
     }
 
     Start();
-    const std::string creature = game.Run(
-        "new: simp 2 7 1 \"egg\" 6 0 0 gene load targ 1 \"meadling\" seta va00 targ "
-        "new: crea 4 va00 1 2 1 mvft 900 850 born outs gtos 0 kill va00");
+    const std::string creature = MakeCreature();
     std::vector<std::string> visited;
     for (const auto& [kind, make] : kinds) {
         EXPECT_EQ(game.Run("outv wnti \"" + kind + "\""), "-1") << "it is no world";
@@ -163,4 +168,53 @@ TEST_F(ForeignWorlds, ReachNothingOutsideTheirFolder) {
     }
     Quit();
     home.ExpectUntouched();
+}
+
+// Players have their worlds, and what else a game makes, on another disk, or under a name that they spell in their own
+// way.
+TEST_F(ForeignWorlds, LieWhereverThePlayerPutsThem) {
+    const std::string directory = game.GetDirectory();
+    const std::string disk = directory + "/../disk";
+    fs::create_directories(disk);
+    for (const std::string folder : {"My Worlds", "Journal", "My Vivizadav", "Images"}) {
+        fs::create_directory(directory + "/" + folder);
+        fs::rename(directory + "/" + folder, disk + "/" + folder);
+        fs::create_symlink("../disk/" + folder, directory + "/" + folder);
+    }
+    fs::create_directory_symlink(directory, disk + "/way");
+    game.Write("../disk/letter", "private");
+    const fs::path letter = fs::canonical(disk + "/letter");
+    const std::string settings = game.Read("machine.cfg");
+    for (const std::string& worlds : {std::string("My Worlds"), std::string("my worlds/"), std::string("./My Worlds//"),
+                                      std::string("Journal/../MY WORLDS"), disk + "/way/./My Worlds/"}) {
+        SCOPED_TRACE(worlds);
+        game.Write("machine.cfg", settings + "\"Worlds Directory\" \"" + worlds + "\"\n");
+        Start();
+        game.Run(
+            "file oope 0 \"diary.txt\" 1 outs \"day \" file oclo file oope 1 \"all.txt\" 1 outs \"day \" file oclo");
+        // Still nothing in them leads elsewhere.
+        fs::remove(disk + "/My Worlds/Hill/Journal/letter");
+        fs::create_symlink(letter, disk + "/My Worlds/Hill/Journal/letter");
+        game.Run("file oope 0 \"letter\" 1 outs \"gossip\" file oclo");
+        EXPECT_EQ(game.Read("../disk/letter"), "private");
+        game.Run("addv game \"frogs\" 1");
+        Quit();
+    }
+    Start();
+    EXPECT_EQ(game.Run("outv game \"frogs\""), "5");
+    // One of his creatures may lie elsewhere, too.
+    const std::string creature = MakeCreature();
+    EXPECT_EQ(game.Run("targ mtoc \"" + creature + "\" outv pray expo \"\""), "0");
+    const fs::path package = *fs::directory_iterator(disk + "/My Vivizadav");
+    fs::rename(package, disk + "/friend");
+    fs::create_symlink("../friend", package);
+    EXPECT_EQ(game.Run("pray refr outv pray impo \"" + creature + "\" 1 0 mvft 900 850"), "0");
+    game.SendSignal(SIGKILL);
+    game.WaitForEnd();
+    Start();
+    EXPECT_EQ(game.Run("outv pray impo \"" + creature + "\" 1 0 mvft 900 850"), "0") << "it is given back";
+    Quit();
+    EXPECT_EQ(game.Read("My Worlds/Hill/Journal/diary.txt"), "day day day day day ");
+    EXPECT_EQ(game.Read("../disk/Journal/all.txt"), "day day day day day ");
+    EXPECT_TRUE(fs::is_symlink(directory + "/My Worlds"));
 }
