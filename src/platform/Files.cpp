@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <stdio.h>
+#include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -52,7 +53,8 @@ std::vector<std::string>& GetForeignDirectories() {
 // Where the part of the path begins that strangers may have made; npos when there is none.
 size_t FindForeignPart(std::string_view path) {
     for (const std::string& directory : GetForeignDirectories())
-        if (path.starts_with(directory)) return directory.size();
+        if (path.size() >= directory.size() && strncasecmp(path.data(), directory.data(), directory.size()) == 0)
+            return directory.size();
     return std::string_view::npos;
 }
 
@@ -518,11 +520,15 @@ bool FileHandle::Open(std::string_view path, Access access, bool create) {
     const bool exists = Locate(native, state);
     const bool creates = !exists && create && access == Access::ReadWrite;
     if (!exists && !creates) return false;
+    // It has no offsets to read at, and whoever opens it may wait for ever.
+    if (exists && S_ISFIFO(state.st_mode)) {
+        errno = ESPIPE;
+        return false;
+    }
     std::optional<OwnChange> change;
     if (creates) change.emplace(native);
-    // Where a link leads nowhere, nothing is made at its other end. And nobody waits for what a pipe may bring.
-    const int flags =
-        (access == Access::Read ? O_RDONLY : O_RDWR) | (creates ? O_CREAT | O_NOFOLLOW : 0) | O_NONBLOCK | O_CLOEXEC;
+    // Where a link leads nowhere, nothing is made at its other end.
+    const int flags = (access == Access::Read ? O_RDONLY : O_RDWR) | (creates ? O_CREAT | O_NOFOLLOW : 0) | O_CLOEXEC;
     descriptor = Repeat([&] { return open(native.c_str(), flags, 0666); });
     if (descriptor < 0) return false;
     if (exists && S_ISDIR(state.st_mode)) {

@@ -373,6 +373,45 @@ TEST(Files, KnowsWhatLiesInsideADirectory) {
     EXPECT_TRUE(IsInside(folder / "x", "/"));
 }
 
+TEST(Files, FollowsNothingThatStrangersHavePacked) {
+    const TestFolder folder;
+    const std::string letter = folder.Write("Home/letter", "private");
+    folder.Write("Worlds/Pond/frog", "x");
+    const auto plant = [&] {
+        for (const char* const name : {"letter", "home"}) fs::remove_all(folder / "Worlds/Pond/" + name);
+        fs::create_symlink(letter, folder / "Worlds/Pond/letter");
+        fs::create_symlink("../../Home", folder / "Worlds/Pond/home");
+    };
+    for (const std::string spelling : {"Worlds/Pond/", "worlds\\POND\\", "Worlds//Pond/./"}) {
+        SetForeignDirectories({folder / "Worlds/"});
+        plant();
+        const std::string pond = folder / spelling;
+        for (const std::string name : {"letter", "home", "home/letter", "home/new", "HOME/../Home/letter"}) {
+            EXPECT_FALSE(GetFileInfo(pond + name)) << pond + name;
+            EXPECT_EQ(ResolvePath(pond + name), "") << pond + name;
+            EXPECT_FALSE(CopyFile(pond + name, folder / "out", true)) << pond + name;
+            EXPECT_FALSE(ReplaceFile(pond + name, folder / "out")) << pond + name;
+            EXPECT_FALSE(RenameNew(pond + name, folder / "out")) << pond + name;
+            EXPECT_FALSE(ShareFile(pond + name, folder / "out")) << pond + name;
+            EXPECT_FALSE(FileHandle().Open(pond + name, Access::ReadWrite, true)) << pond + name;
+        }
+        EXPECT_EQ(GetNames(pond, "*"), std::vector<std::string>{"frog"});
+        EXPECT_FALSE(WriteWholeFile(pond + "home/new", "y") || MakeDirectory(pond + "home"));
+        EXPECT_TRUE(DeleteFile(pond + "home/letter") && DeleteTree(pond + "home/"));
+        // What is written takes the place of a link.
+        EXPECT_TRUE(WriteWholeFile(pond + "letter", "y"));
+        EXPECT_EQ(folder.Read("Worlds/Pond/letter"), "y");
+        // Links of the player's own may lead to what comes in.
+        fs::create_symlink(letter, folder / "own");
+        EXPECT_TRUE(ReplaceFile(folder / "own", pond + "letter"));
+        EXPECT_EQ(ReadWholeFile(pond + "letter"), "private");
+        EXPECT_FALSE(fs::exists(fs::symlink_status(folder / "own")));
+        SetForeignDirectories({});
+        EXPECT_EQ(GetNames(folder / "Home", "*"), std::vector<std::string>{"letter"});
+        EXPECT_EQ(folder.Read("Home/letter"), "private");
+    }
+}
+
 TEST(Files, ReadsAndWritesThroughAHandle) {
     const TestFolder folder;
     const std::string path = folder / "data";
@@ -399,4 +438,10 @@ TEST(Files, ReadsAndWritesThroughAHandle) {
     EXPECT_EQ(ReadWholeFile(path), "012");
     EXPECT_EQ(GetFileInfo(path)->size, 3);
     EXPECT_GT(ReadWholeFile("/proc/self/status")->size(), 100u) << "a file that tells no size";
+    // Nobody waits for a pipe, and a link to nothing stays one.
+    mkfifo((folder / "pipe").c_str(), 0600);
+    fs::create_symlink("missing", folder / "link");
+    EXPECT_FALSE(file.Open(folder / "pipe", Access::Read, false));
+    EXPECT_FALSE(file.Open(folder / "link", Access::ReadWrite, true));
+    EXPECT_FALSE(fs::exists(folder / "missing"));
 }
