@@ -4,18 +4,38 @@
 #include <cstdio>
 #include <iostream>
 #include <iterator>
+#include <sstream>
 #include <string>
 
 #include "platform/ExchangeChannel.h"
 #include "platform/TextEncoding.h"
 
+namespace {
+
+constexpr const char* usage =
+    "zelk GAME [REQUEST] <SCRIPT\n"
+    "Runs the script in the running game and prints what it writes. GAME is its name in machine.cfg.\n"
+    "REQUEST is the request line, \"execute\" when left out. \"scrp 2 5 1 1000\" installs the script for the event "
+    "1000\n"
+    "of the agents 2 5 1.\n";
+
+// As files of a game have them, with several scripts in one.
+bool HoldsEventScript(const std::string& script) {
+    std::istringstream lines(script);
+    for (std::string line, word; std::getline(lines, line); word.clear())
+        if (std::istringstream(line) >> word && word == "scrp") return true;
+    return false;
+}
+
+}  // namespace
+
 // Sends standard input to a running engine and prints what comes back. Ends with the result code of the request, or
 // with 2 when there was no answer.
 int main(int argc, char** argv) {
-    if (argc < 2 || argc > 3) {
-        std::cerr << "zelk GAME [REQUEST] <SCRIPT\n"
-                     "REQUEST is the request line, \"execute\" when left out; for example \"scrp 3 9 1 1000\".\n";
-        return 2;
+    const bool asksForHelp = argc == 2 && argv[1] == std::string("--help");
+    if (argc < 2 || argc > 3 || asksForHelp) {
+        (asksForHelp ? std::cout : std::cerr) << usage;
+        return asksForHelp ? 0 : 2;
     }
     signal(SIGPIPE, SIG_IGN);
     const std::string script(std::istreambuf_iterator<char>(std::cin), {});
@@ -30,6 +50,11 @@ int main(int argc, char** argv) {
             std::cout << (isatty(STDOUT_FILENO) || (isUtf8 && request != script) ? platform::ToUtf8(reply.text)
                                                                                  : reply.text)
                       << std::flush;
+            if (reply.resultCode != 0 && argc == 2 && HoldsEventScript(script))
+                std::cerr << "\nzelk: a script for an event goes alone, without the lines \"scrp\" and \"endm\": zelk "
+                          << argv[1] << " \"scrp FAMILY GENUS SPECIES EVENT\" <SCRIPT\n"
+                          << "A whole file of the game is installed by JECT, as in: echo 'ject \"dot.zlk\" 7' | zelk "
+                          << argv[1] << "\n";
             return std::cout ? int(reply.resultCode) : 2;
         case platform::RequestReply::NoEngine:
             std::cerr << "zelk: no engine runs the game " << argv[1] << ", or it has just ended\n";

@@ -39,6 +39,11 @@
 
 namespace {
 
+constexpr const char* usage =
+    "lantern [--autokill] [GAME]\n"
+    "Plays the game in this folder, the one with the file machine.cfg, or GAME, which has been played before.\n"
+    "With --autokill, agents whose scripts fail are removed without a question.\n";
+
 void SDLCALL ForwardSdlLog(void*, int, SDL_LogPriority, const char* message) {
     std::fprintf(stderr, "SDL: %s\n", message);
     platform::WriteDebugOutput(std::string(message) + "\n");
@@ -251,6 +256,10 @@ int Guard(Part part) {
 
 int main(int argc, char** argv) {
     const std::vector<std::string> arguments(argv + 1, argv + argc);
+    if (arguments == std::vector<std::string>{"--help"}) {
+        std::cout << usage;
+        return 0;
+    }
     if (const std::string report = FindCrashReportPath(arguments); !report.empty()) {
         platform::ShowCrashDialog("Quillarks Engine", report);
         return 0;

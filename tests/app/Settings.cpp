@@ -74,6 +74,13 @@ TEST_F(SettingsTest, TakesOverWhatAnOlderInstallationKnows) {
     EXPECT_EQ(UserConfig().GetString("FullScreen"), "1");
 }
 
+TEST_F(SettingsTest, MakesNoGameOfANameThatNobodyKnows) {
+    own.Restart("Medow");
+    ASSERT_TRUE(app.LoadConfiguration());
+    EXPECT_EQ(app.myGameName, "");
+    EXPECT_FALSE(std::filesystem::exists("machine.cfg"));
+}
+
 TEST_F(SettingsTest, BorrowsFromInstalledGames) {
     Register("Pond", "Images Directory", "/pond/Images/");
     Register("Hill", "Images Directory", "/hill/Images/");

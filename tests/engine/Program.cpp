@@ -6,6 +6,7 @@
 #include <fstream>
 #include <thread>
 
+#include "platform/Process.h"
 #include "tests/engine/RunningGame.h"
 #include "tests/Programs.h"
 
@@ -36,6 +37,31 @@ TEST(Program, SaysWhereItIsStarted) {
     const ProgramEnd end =
         RunProgram("lantern", {}, folder.Path(), {{"OZM_UNATTENDED", "1"}, {"XDG_CONFIG_HOME", folder / "config"}});
     EXPECT_THAT(end.output, HasSubstr("There is no game in " + folder.Path() + "/\n\nThe engine is started in"));
+}
+
+TEST(Program, SaysHowItIsUsed) {
+    const TestFolder folder;
+    for (const char* const program : {"lantern", "zelk"}) {
+        const ProgramEnd end = RunProgram(program, {"--help"}, folder.Path());
+        EXPECT_EQ(end.exitCode, 0) << program;
+        EXPECT_THAT(end.output, testing::StartsWith(program));
+    }
+    EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
+}
+
+// They send the whole file of an agent, and hear of a word that is in every manual.
+TEST(Program, TellsAuthorsWhichRequestTakesAnEventScript) {
+    RunningGame game;
+    game.Start();
+    const TestFolder folder;
+    const std::string zelk = std::filesystem::path(platform::GetProgramPath()).parent_path() / "zelk";
+    const auto send = [&](const std::string& script) {
+        const std::string file = folder.Write("script.zlk", script);
+        std::system(("'" + zelk + "' Testgame <'" + file + "' >'" + (folder / "answer") + "' 2>&1").c_str());
+        return folder.Read("answer");
+    };
+    EXPECT_THAT(send("outv 1\nscrp 2 5 1 1\nendm\n"), HasSubstr("zelk Testgame \"scrp FAMILY GENUS SPECIES EVENT\""));
+    EXPECT_THAT(send("outv 1 hop\n"), testing::Not(HasSubstr("FAMILY")));
 }
 
 TEST(Program, LeavesAloneWhatThePlayerWritesIntoItsSettings) {

@@ -39,13 +39,15 @@ void ImportRegistryInteger(const char* name, int32_t inUse, Registry& registry, 
     if (registry.GetInteger(name, inUse)) config.Set(name, std::to_string(inUse));
 }
 
-void EnterMainDirectory(const std::string& game) {
+// False when nobody knows the game.
+bool EnterMainDirectory(const std::string& game) {
     Registry registry;
     registry.SetProductKey(game);
     std::string directory;
-    if (!registry.GetString("Main Directory", directory, true)) return;
+    if (!registry.GetString("Main Directory", directory, true)) return false;
     std::error_code ignored;
     std::filesystem::current_path(platform::ResolvePath(directory), ignored);
+    return true;
 }
 
 // What an older installation of the game knows, for the first start of this one.
@@ -104,11 +106,12 @@ void ExportSettings(const std::string& game) {
 }  // namespace
 
 bool App::LoadConfiguration() {
-    if (!myGameName.empty()) EnterMainDirectory(myGameName);
+    const bool isKnown = !myGameName.empty() && EnterMainDirectory(myGameName);
     if (!platform::GetFileInfo(machineFile)) GenerateDefaultMachineConfiguration(machineFile);
     if (!MachineConfig().Load(machineFile) || !UserConfig().Load(userFile)) return false;
 
-    const bool isFirstStart = !platform::GetFileInfo(machineFile) || !platform::GetFileInfo(userFile);
+    // A mistyped name must not leave a machine.cfg behind: from then on this would be the folder of a game.
+    const bool isFirstStart = platform::GetFileInfo(machineFile) ? !platform::GetFileInfo(userFile) : isKnown;
     if (isFirstStart && !myGameName.empty()) ImportSettings(myGameName);
     ImportAuxiliaryGames();
     myGameName = MachineConfig().GetString("Game Name");
