@@ -15,9 +15,8 @@ namespace {
 constexpr const char* usage =
     "zelk GAME [REQUEST] <SCRIPT\n"
     "Runs the script in the running game and prints what it writes. GAME is its name in machine.cfg.\n"
-    "REQUEST is the request line, \"execute\" when left out. \"scrp 2 5 1 1000\" installs the script for the event "
-    "1000\n"
-    "of the agents 2 5 1.\n";
+    "REQUEST is the request line, \"execute\" when left out. \"scrp 2 5 1 1000\" installs the script instead, for the\n"
+    "event 1000 of the agents 2 5 1.\n";
 
 // As files of a game have them, with several scripts in one.
 bool HoldsEventScript(const std::string& script) {
