@@ -3,8 +3,8 @@
 find_package(GTest REQUIRED)
 include(GoogleTest)
 file(GLOB_RECURSE test_sources CONFIGURE_DEPENDS tests/*.cpp)
-# Programs that tests start and watch.
-list(FILTER test_sources EXCLUDE REGEX /tests/programs/)
+# Programs that tests start and watch, and what the twins load into theirs.
+list(FILTER test_sources EXCLUDE REGEX "/tests/(programs|twins)/")
 add_executable(lantern_crash tests/programs/CrashOnDemand.cpp)
 target_link_libraries(lantern_crash PRIVATE platform processor_check)
 write_map_file(lantern_crash)
@@ -69,6 +69,7 @@ if(NOT LANTERN_SANITIZE)
   # No test may leave anything behind for another one. The seed of the order stands in the first lines.
   add_test(NAME AllInOneProcess COMMAND lantern_tests --gtest_shuffle)
   set_tests_properties(AllInOneProcess PROPERTIES TIMEOUT 1200 COST 1000)
+  add_test(NAME Twins COMMAND ${CMAKE_SOURCE_DIR}/tests/twins/check ${CMAKE_BINARY_DIR})
   # Other versions lay some lines out otherwise.
   function(check_format_version result program)
     execute_process(COMMAND ${program} --version OUTPUT_VARIABLE version)
