@@ -13,7 +13,8 @@ static void LookUpWord(benchmark::State& state) {
         const std::string_view word = words[next++ % std::size(words)];
         for (const int32_t table : {FloatTable, IntegerTable, StringTable, AgentTable, VariableTable})
             if (const CommandDescription* const found = language.FindByName(table, word)) {
-                benchmark::DoNotOptimize(found->id);
+                int32_t id = found->id;
+                benchmark::DoNotOptimize(id);
                 break;
             }
     }

@@ -130,8 +130,9 @@ TEST_F(AgentPlaces, TellWhoTouches) {
 
 TEST_F(AgentPlaces, OfPassengersAreInTheHand) {
     Agent& carrier = AddBox({1200, 100}, {2, 3, 6});
+    Agent& other = AddBox({1300, 100});
     // The one was made before the carrier and the other after it: both keep up.
-    for (Agent* const passenger : {&agent, &AddBox({1300, 100})}) {
+    for (Agent* const passenger : {&agent, &other}) {
         carrier.attributes = Agent::SufferPhysics;
         carrier.velocity = {3, 0};
         carrier.PickUp(passenger->GetSelfHandle());

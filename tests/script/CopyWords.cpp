@@ -35,7 +35,7 @@ TEST_F(CopyWords, TwinAnAgent) {
     door.AsAgent().variables[0].SetAgent(handle);
     door.AsAgent().variables[1].SetAgent(door);
     door.AsAgent().variables[2].SetString("text");
-    const Agent& twin = Copy(door, "seta va99 twin targ 0");
+    Agent& twin = Copy(door, "seta va99 twin targ 0");
     ASSERT_NE(&twin, door.Get());
     EXPECT_EQ(twin.GetClassName(), std::string("SimpleAgent"));
     EXPECT_EQ(twin.position, (Vector2{300, 200}));
@@ -53,7 +53,7 @@ TEST_F(CopyWords, TwinOnlyTheAgentAndNotWhatItCarries) {
     agent.ports.SetOutput(0, std::make_unique<OutputPort>(handle, "", "", Vector2()));
     door.AsAgent().ports.SetInput(0, std::make_unique<InputPort>(door, "", "", Vector2(), 1));
     door.AsAgent().ports.GetInput(0)->ConnectTo(*agent.ports.GetOutput(0));
-    const Agent& twin = Copy(handle, "seta va99 twin targ 0");
+    Agent& twin = Copy(handle, "seta va99 twin targ 0");
     EXPECT_FALSE(agent.carried.IsValid() || twin.carried.IsValid() || door.Get()->carrier.IsValid());
     EXPECT_FALSE(door.Get()->ports.GetInput(0)->source);
     EXPECT_TRUE(twin.ports.GetOutput(0));

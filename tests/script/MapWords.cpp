@@ -76,8 +76,8 @@ TEST_F(MapWords, FindWays) {
 TEST_F(MapWords, FindTheNearestAgentOnFoot) {
     AddRow();
     ASSERT_EQ(RunThrough("outv addr 0 100 300 200 200 300 300 outv addr 0 300 400 200 150 300 300 rtyp 1 8"), "34");
-    const Agent& near = AddAgent({2, 3, 4}, {250, 150});
-    const Agent& far = AddAgent({2, 3, 5}, {350, 150});
+    Agent& near = AddAgent({2, 3, 4}, {250, 150});
+    Agent& far = AddAgent({2, 3, 5}, {350, 150});
     AddAgent({2, 3, 6}, {600, 400});  // in no room
     const auto find = [](const std::string& operands) {
         const Agent* found = nullptr;
