@@ -1,5 +1,6 @@
 """What is asked after each step: 25 words of the view and the game, some 40 of every agent, and about 200 of each agent of
 the cast, its parts and its neighbours."""
+import collections
 import re
 
 from scenes import NAMES
@@ -33,7 +34,7 @@ PART_TEXTS = "gall"
 NEIGHBOUR_NUMBERS = """relx targ OTHER, rely targ OTHER, disq OTHER, touc targ OTHER, touc OTHER targ, seee targ OTHER,
     seee OTHER targ"""
 
-EVERYBODY_NUMBERS = """fmly, gnus, spcs, posx, posy, room targ, wdth, hght, velx, vely, fvel, spin, fall, wall, pose,
+EVERYBODY_NUMBERS = """posx, posy, room targ, wdth, hght, velx, vely, fvel, spin, fall, wall, pose,
     base, plne, attr, bhvr, tick, paus, movs, show, tint 1, scle, rota, fric, perm, elas, accg"""
 
 VIEW_NUMBERS = """meta, cmrx, cmry, wzom, uisc, wtik, mopx, mopy, hotp, wndw, wndh, paws, mows, totl 0 0 0, wrap 0, wrap 1,
@@ -55,7 +56,7 @@ class Questions:
             questions = self.ask(NEIGHBOUR_NUMBERS.replace("OTHER", f'game "{name}"'))
             neighbours += f'doif type game "{name}" ge 3 {questions} endi '
             agents += f'doif type game "{name}" ge 3 sets va50 "{name}" gsub agent endi '
-        everybody = " ".join(f'outs " " outv {word}' for word in self.everybody)
+        everybody = " ".join(f'outs " " outv {word}' for word in ["fmly", "gnus", "spcs", *self.everybody])
         self.script = f"""inst outs "|@" targ null seta va51 null {self.ask(VIEW_NUMBERS, agents=VIEW_AGENTS)}
             enum 0 0 0 outs "|#" outv unid {everybody} next {agents} stop
             subr agent outs "|@" outs va50 targ game va50 seta va51 targ {self.ask(NUMBERS, TEXTS, AGENTS)}
@@ -80,22 +81,30 @@ class Questions:
         """Gives the answers by their lines."""
         if not reply.startswith("|"):
             return {"outv 1": reply}
-        answers, target = {}, ""
+        answers, target, everybody = {}, "", []
         for piece in reply[1:].split("|"):
             if piece.startswith("@"):
                 target = f'targ game "{piece[1:]}" ' if piece[1:] else ""
             elif piece.startswith("#"):
-                agent, *values = piece[1:].split()
-                answers |= {f"inst targ agnt {agent} outv {word}": value for word, value in zip(self.everybody, values)}
+                everybody.append(piece[1:].split())
             else:
                 number, answer = piece.split(" ", 1)
                 answers[f"inst {target}{self.asked[int(number)]}"] = answer
+        return answers | self.read_everybody(everybody)
+
+    def read_everybody(self, agents):
+        """By their kind if they are the only ones of it: their numbers change when others are left out of the scene."""
+        answers, kinds = {}, collections.Counter(" ".join(agent[1:4]) for agent in agents)
+        for number, *kind_and_values in agents:
+            kind, values = " ".join(kind_and_values[:3]), kind_and_values[3:]
+            target = f"rtar {kind}" if kinds[kind] == 1 else f"targ agnt {number}"
+            answers |= {f"inst {target} outv {word}": value for word, value in zip(self.everybody, values)}
         return answers
 
 
 def name_word(line):
     """The word that a question asks, or what a step begins with."""
-    return re.sub(r'^inst (targ (game|agnt) \S+ )?(part \d )?(outv |outs |targ )?', "", line).split()[0]
+    return re.sub(r'^inst (targ (game|agnt) \S+ |rtar \d+ \d+ \d+ )?(part \d )?(outv |outs |targ )?', "", line).split()[0]
 
 
 def agree(old, new):
