@@ -20,6 +20,7 @@ void MidiPlayer::PlayMidiFile(const std::string& name, bool resume) {
         return;
     }
 
+    // Until the output is back, it is only chosen.
     if (interrupted) {
         currentTrack = name;
         return;
