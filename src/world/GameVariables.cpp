@@ -28,6 +28,11 @@ int32_t GameVariables::GetInteger(std::string_view name) {
     return variable.IsBlob() ? 0 : variable.GetInteger();
 }
 
+float GameVariables::GetFloat(std::string_view name) {
+    const ZELKVar& variable = Get(name);
+    return variable.IsBlob() ? 0 : variable.GetFloat();
+}
+
 std::string GameVariables::GetNextName(std::string_view previous) const {
     auto next = variables.begin();
     if (!previous.empty()) {

@@ -25,6 +25,7 @@ class GameVariables {
     void Delete(std::string_view name);
     // Made when there is none, as for Get; what is no number counts as 0.
     int32_t GetInteger(std::string_view name);
+    float GetFloat(std::string_view name);
 
     // The first name after the empty text, then each next one, and in the end the empty text again.
     std::string GetNextName(std::string_view previous) const;

@@ -99,6 +99,9 @@ TEST_F(StimulusWords, SpeakToCreatures) {
     word = {"b", "bb", 0.5f};
     EXPECT_EQ(Ask(handle, "ordr shou \"b\""), "");
     EXPECT_GT(word.strength, 0.5f);
+    // Scripts may have set it to anything.
+    theWorld->gameVariables.Get("engine_chattiness_chance").SetBlob("an agent");
+    EXPECT_EQ(Ask(handle, "ordr shou \"b\""), "");
 }
 
 TEST_F(StimulusWords, TellCategories) {

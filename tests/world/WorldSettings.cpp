@@ -83,6 +83,7 @@ TEST(GameVariables, AreWalkedInTheOrderOfTheirNames) {
     EXPECT_EQ(variables.GetNextName("c"), "");
     variables.Get("a").SetBlob("x");
     EXPECT_EQ(variables.GetInteger("a"), 0);
+    EXPECT_EQ(variables.GetFloat("a"), 0);
     try {
         variables.Get("");
         FAIL();

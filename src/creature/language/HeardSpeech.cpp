@@ -128,7 +128,7 @@ void SensoryFaculty::Reply(const Stimulus& stimulus, const UnderstoodSentence& s
     const int32_t delay = stimulus.source.IsCreature() ? 9 : 4;
     const float draw = float((NextRandom() >> 16) & ~1u) / 65535;
     const bool isQuestion = sentence.pattern == nameQuestion;
-    if (!isQuestion && !(draw < theWorld->gameVariables.Get("engine_chattiness_chance").GetFloat())) return;
+    if (!isQuestion && !(draw < theWorld->gameVariables.GetFloat("engine_chattiness_chance"))) return;
 
     const std::string& pattern = sentence.pattern;
     if (isQuestion) {
