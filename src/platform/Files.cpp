@@ -520,11 +520,6 @@ bool FileHandle::Open(std::string_view path, Access access, bool create) {
     const bool exists = Locate(native, state);
     const bool creates = !exists && create && access == Access::ReadWrite;
     if (!exists && !creates) return false;
-    // It has no offsets to read at, and whoever opens it may wait for ever.
-    if (exists && S_ISFIFO(state.st_mode)) {
-        errno = ESPIPE;
-        return false;
-    }
     std::optional<OwnChange> change;
     if (creates) change.emplace(native);
     // Where a link leads nowhere, nothing is made at its other end.

@@ -438,10 +438,8 @@ TEST(Files, ReadsAndWritesThroughAHandle) {
     EXPECT_EQ(ReadWholeFile(path), "012");
     EXPECT_EQ(GetFileInfo(path)->size, 3);
     EXPECT_GT(ReadWholeFile("/proc/self/status")->size(), 100u) << "a file that tells no size";
-    // Nobody waits for a pipe, and a link to nothing stays one.
-    mkfifo((folder / "pipe").c_str(), 0600);
+    // A link to nothing stays one.
     fs::create_symlink("missing", folder / "link");
-    EXPECT_FALSE(file.Open(folder / "pipe", Access::Read, false));
     EXPECT_FALSE(file.Open(folder / "link", Access::ReadWrite, true));
     EXPECT_FALSE(fs::exists(folder / "missing"));
 }
