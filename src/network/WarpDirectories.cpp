@@ -38,8 +38,9 @@ std::string GetWarpInDirectory() {
 bool IsWarpInDirectory(const std::string& path) {
     const std::string users = DirectoryManager::GetMainDirectory(UsersDirectory, true);
     const std::string end = std::string("/") + inbox + "/";
-    return path.size() > users.size() + end.size() && path.starts_with(users) && path.ends_with(end) &&
-           IsPlainName(std::string_view(path).substr(users.size(), path.size() - users.size() - end.size()));
+    if (path.size() <= users.size() + end.size() || !path.starts_with(users) || !path.ends_with(end)) return false;
+    const std::string user = path.substr(users.size(), path.size() - users.size() - end.size());
+    return IsPlainName(user) && !IsGameDirectory(users + user + "/");
 }
 
 std::string GetWarpOutDirectory() {

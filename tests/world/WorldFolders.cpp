@@ -310,6 +310,12 @@ TEST_F(WorldFolders, GivePackagesBackToWhereTheyLay) {
     for (const std::string& package : packages) theWorld->WelcomeGuest(theWorld->MoveToPorch(package), "001-fern");
     SaveAndLoad();
     for (const std::string& package : packages) EXPECT_FALSE(Exists(package));
+    // A list from a stranger may name a folder whose scripts fill every world.
+    const std::string script = "./Bootstrap/Warp In/frog.zlk";
+    game.Write(script, "kill pntr");
+    EXPECT_NE(theWorld->MoveToPorch(script), "");
+    ASSERT_TRUE(Load()) << loadError;
+    EXPECT_FALSE(Exists(script));
     // A world from a stranger may have packed a folder under that name, with anything in it.
     game.Write(packages[0], "PRAY");
     const std::string inPorch = "My Worlds/Meadow/Porch/" + theWorld->MoveToPorch(packages[0]);
