@@ -117,7 +117,7 @@ void FilePath::Read(QuillarksArchive& archive) {
     archive.Read(name);
     archive.Get<bool>();
     // Archives come from anybody: a name in them is never a path of its own.
-    if (category < 0) category = MainDirectory;
+    if (category < 0 || category >= DirectoryKindCount) category = MainDirectory;
     // What counts is where the file lies on this machine.
     std::string ignored;
     inOwnPlace = Find(ignored, false);

@@ -50,11 +50,29 @@ std::vector<std::string>& GetForeignDirectories() {
     return directories;
 }
 
-// Where the part of the path begins that strangers may have made; npos when there is none.
+// The next name in the path, which then begins behind it; empty at the end. "." is none.
+std::string_view TakeName(std::string_view& path) {
+    for (;;) {
+        path.remove_prefix(std::min(path.find_first_not_of('/'), path.size()));
+        const std::string_view name = path.substr(0, path.find('/'));
+        path.remove_prefix(name.size());
+        if (name != ".") return name;
+    }
+}
+
+// Where the part of the path begins that strangers may have made; npos when there is none. Names in their files may
+// lead there in any spelling.
 size_t FindForeignPart(std::string_view path) {
-    for (const std::string& directory : GetForeignDirectories())
-        if (path.size() >= directory.size() && strncasecmp(path.data(), directory.data(), directory.size()) == 0)
-            return directory.size();
+    for (std::string_view directory : GetForeignDirectories()) {
+        if (path.starts_with('/') != directory.starts_with('/')) continue;
+        std::string_view rest = path;
+        for (;;) {
+            const std::string_view wanted = TakeName(directory);
+            if (wanted.empty()) return path.size() - rest.size();
+            const std::string_view name = TakeName(rest);
+            if (name.size() != wanted.size() || strncasecmp(name.data(), wanted.data(), name.size()) != 0) break;
+        }
+    }
     return std::string_view::npos;
 }
 
@@ -287,9 +305,14 @@ bool MatchesPattern(std::string_view name, std::string_view pattern) {
 void SetForeignDirectories(const std::vector<std::string>& directories) {
     std::vector<std::string>& known = GetForeignDirectories();
     known.clear();
-    // Paths begin with either.
-    for (const std::string& directory : directories)
-        known.insert(known.end(), {WithSlashes(directory), ResolvePath(directory)});
+    std::error_code error;
+    const fs::path current = fs::current_path(error);
+    for (const std::string& directory : directories) {
+        const fs::path absolute = AbsolutePath(directory);
+        known.insert(known.end(), {WithSlashes(directory), absolute, absolute.lexically_relative(current)});
+    }
+    // There is no current directory when somebody has removed it.
+    std::erase(known, "");
 }
 
 std::string ResolvePath(std::string_view path) {

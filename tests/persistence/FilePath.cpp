@@ -128,17 +128,20 @@ TEST_F(FilePathTest, TakesNoPathOfItsOwnFromAnArchive) {
         {"Images/../Images/tree.s16", ""},
         {"Images/tree.s16", "./Images/tree.s16"},
     };
-    for (const auto& [name, found] : cases) {
-        std::stringstream stream;
-        {
-            QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
-            archive.Write(FilePath(name, NoDirectory));
+    for (const auto& [name, found] : cases)
+        for (const int32_t kind : {int32_t(NoDirectory), int32_t(DirectoryKindCount)}) {
+            std::stringstream stream;
+            {
+                QuillarksArchive archive(stream, QuillarksArchive::CurrentVersion);
+                archive.Write(kind);
+                archive.Write(name);
+                archive.Write(false);
+            }
+            QuillarksArchive archive(stream);
+            FilePath path;
+            archive.Read(path);
+            EXPECT_EQ(path.GetFullPath(), found) << name;
         }
-        QuillarksArchive archive(stream);
-        FilePath path;
-        archive.Read(path);
-        EXPECT_EQ(path.GetFullPath(), found) << name;
-    }
 }
 
 TEST_F(FilePathTest, ListsFilesAndSubdirectories) {

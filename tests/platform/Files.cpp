@@ -382,10 +382,11 @@ TEST(Files, FollowsNothingThatStrangersHavePacked) {
         fs::create_symlink(letter, folder / "Worlds/Pond/letter");
         fs::create_symlink("../../Home", folder / "Worlds/Pond/home");
     };
-    for (const std::string spelling : {"Worlds/Pond/", "worlds\\POND\\", "Worlds//Pond/./"}) {
+    for (const std::string& pond :
+         {folder / "Worlds/Pond/", folder / "worlds\\POND\\", folder / ".//Worlds/./Pond/./",
+          fs::path(folder / "Worlds/Pond/").lexically_relative(fs::current_path()).string() + "/"}) {
         SetForeignDirectories({folder / "Worlds/"});
         plant();
-        const std::string pond = folder / spelling;
         for (const std::string name : {"letter", "home", "home/letter", "home/new", "HOME/../Home/letter"}) {
             EXPECT_FALSE(GetFileInfo(pond + name)) << pond + name;
             EXPECT_EQ(ResolvePath(pond + name), "") << pond + name;
