@@ -8,7 +8,8 @@
 static bool IsGameDirectory(const std::string& path) {
     const std::string wanted = platform::AbsolutePath(path);
     for (int32_t kind = 0; kind < DirectoryKindCount; ++kind)
-        if (platform::AbsolutePath(DirectoryManager::GetMainDirectory(kind, true)) == wanted) return true;
+        for (int32_t entry = 0; entry < DirectoryManager::GetDirectoryCount(kind); ++entry)
+            if (platform::AbsolutePath(DirectoryManager::GetDirectory(kind, entry, true)) == wanted) return true;
     return false;
 }
 
