@@ -5,12 +5,16 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "creature/genome/GenomeSlots.h"
+#include "platform/KnownFiles.h"
+
+// Of pictures, above all: several times what a creature in all its clothes has.
+static constexpr uint32_t mostFileNames = 1000;
 
 std::string WriteAgent(const AgentHandle& agent, QuillarksArchive::CloneMode mode, int32_t version,
                        uint64_t mostBytes) {
     std::ostringstream stream;
     QuillarksArchive archive(stream, version);
-    archive.LimitPayload(mostBytes);
+    archive.LimitPayload(mostBytes, mostFileNames);
     archive.SetCloneMode(mode);
     archive.Write(agent);
     archive.Close();
@@ -20,9 +24,10 @@ std::string WriteAgent(const AgentHandle& agent, QuillarksArchive::CloneMode mod
 AgentHandle ReadAgent(const std::string& bytes, QuillarksArchive::CloneMode mode, uint64_t mostBytes) {
     std::istringstream stream(bytes);
     QuillarksArchive archive(stream);
-    archive.LimitPayload(mostBytes);
+    archive.LimitPayload(mostBytes, mostFileNames);
     archive.SetCloneMode(mode);
     archive.SetReadingClone(true);
+    const platform::KnownFiles knownFiles;
     AgentHandle agent;
     const auto discardAllBut = [&archive](const AgentHandle& kept) {
         for (const AgentHandle& read : AgentManager::GetAgentsRead(archive))

@@ -107,12 +107,14 @@ bool FilePath::operator==(const FilePath& other) const {
 }
 
 void FilePath::Write(QuillarksArchive& archive) const {
+    archive.CountFileName();
     archive.Write(category);
     archive.Write(name);
     archive.Write(inOwnPlace);
 }
 
 void FilePath::Read(QuillarksArchive& archive) {
+    archive.CountFileName();
     archive.Read(category);
     archive.Read(name);
     archive.Get<bool>();

@@ -62,9 +62,15 @@ class QuillarksArchive {
     // For a reader that has all it wants: throws when the input was cut off or changed anywhere, which zlib knows only
     // at the end. Nothing can be read after it.
     void CheckRest();
-    // A few bytes may unpack to gigabytes. With more than this, reading throws, and so does writing, as nobody could
-    // read it.
-    void LimitPayload(uint64_t bytes) { longestPayload = bytes; }
+    // For what strangers exchange: a few bytes may unpack to gigabytes, and each name of a file is looked for on the
+    // disk. With more than this, reading throws, and so does writing, as nobody could read it.
+    void LimitPayload(uint64_t bytes, uint32_t fileNames = 5000) {
+        longestPayload = bytes;
+        fileNamesLeft = fileNames;
+    }
+    void CountFileName() {
+        if (longestPayload != UINT64_MAX && fileNamesLeft-- == 0) throw Exception("KXA0031: too many names of files");
+    }
     // For writers made later: the compression level of zlib, 6 at first.
     static void SetCompressionLevel(int32_t level);
 
@@ -362,6 +368,7 @@ class QuillarksArchive {
     std::ostream* output = nullptr;
     uint32_t bytesRead = 0;
     uint64_t longestPayload = UINT64_MAX;
+    uint32_t fileNamesLeft = 0;
     std::function<void(int32_t)> progressCallback;
 
     std::vector<KnownObject> objectsRead;

@@ -287,22 +287,32 @@ TEST_F(CreatureTravel, KeepsWhoHasTooMuchForAFile) {
     EXPECT_EQ(Export(), "0");
 }
 
-// From a stranger: some kilobytes that unpack to as many megabytes, or more.
-TEST_F(CreatureTravel, TakesInNobodyWhoFillsTheMemory) {
-    creature.AsCreature().namedVariables[ZELKVar("x")] = ZELKVar(std::string(CreatureLoad::MostBytesOfArchive, 'x'));
-    const std::string greedy = WriteAgent(creature, QuillarksArchive::CloneAlone);
-    creature.AsCreature().namedVariables.clear();
+// From strangers: some kilobytes that unpack to as many megabytes, and pictures that are looked for one by one.
+TEST_F(CreatureTravel, TakesInNobodyWhoTakesAllMemoryOrTime) {
+    Creature& own = creature.AsCreature();
+    std::vector<std::string> greedy;
+    own.namedVariables[ZELKVar("x")] = ZELKVar(std::string(CreatureLoad::MostBytesOfArchive, 'x'));
+    greedy.push_back(WriteAgent(creature, QuillarksArchive::CloneAlone));
+    own.namedVariables.clear();
+    auto& overlays = own.FindImage(0)->overlayGalleryNames;
+    for (int32_t key = 0; key < 10'000; ++key) overlays[key] = GalleryFilePath("door");
+    greedy.push_back(WriteAgent(creature, QuillarksArchive::CloneAlone));
+    overlays.clear();
+
     ASSERT_EQ(Export(), "0");
     const std::string path = GetPackage();
     std::vector<std::tuple<std::string, std::string, std::string>> chunks;
     for (const std::string type : {"GLST", "CREA", "GENE", "EXPC"})
         for (const std::string_view name : GetPrayManager().GetChunkNamesOfType(type))
-            chunks.emplace_back(name, type, type == "CREA" ? greedy : *GetPrayManager().GetChunk(name));
-    platform::DeleteFile(path);
-    for (const auto& [name, type, bytes] : chunks) PrayManager::AppendChunk(name, type, path, bytes);
-    EXPECT_LT(std::filesystem::file_size(path), 100'000u);
-    GetPrayManager().Refresh();
-    EXPECT_EQ(Import(), "4");
+            chunks.emplace_back(name, type, *GetPrayManager().GetChunk(name));
+    for (const std::string& archive : greedy) {
+        platform::DeleteFile(path);
+        for (const auto& [name, type, bytes] : chunks)
+            PrayManager::AppendChunk(name, type, path, type == "CREA" ? archive : bytes);
+        EXPECT_LT(std::filesystem::file_size(path), 100'000u);
+        GetPrayManager().Refresh();
+        EXPECT_EQ(Import(), "4");
+    }
 }
 
 // Half a package would have taken the creature's name for good.

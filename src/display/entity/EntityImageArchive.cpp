@@ -5,6 +5,7 @@
 
 #include "common/Dialect.h"
 #include "common/ErrorReport.h"
+#include "common/FlightRecorder.h"
 #include "display/cameras/MainCamera.h"
 #include "display/entity/ClonedEntityImage.h"
 #include "display/galleries/Gallery.h"
@@ -64,8 +65,14 @@ void EntityImage::TakeStoredGallery(const FilePath& name, const std::function<bo
     } catch (const BasicException& exception) {
         message = exception.what();
     }
+    // Nobody reads more than a few.
+    constexpr size_t mostMessages = 20;
     static std::set<std::string> reported;
-    if (reported.insert(name.GetName()).second) ShowErrorMessage(message, errorSource);
+    if (!reported.insert(name.GetName()).second) return;
+    if (reported.size() <= mostMessages)
+        ShowErrorMessage(message, errorSource);
+    else
+        FlightRecorder::Log(FlightRecorder::Error, "%s", message);
 }
 
 // --- The image ---
