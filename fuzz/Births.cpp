@@ -8,11 +8,29 @@
 #include "fuzz/CreatureWorld.h"
 #include "fuzz/Fuzzer.h"
 #include "platform/Files.h"
+#include "tests/creature/GenomeText.h"
 
 // Genomes of strangers, with anything in them. Two creatures are born, one with a skeleton and one without, and must
 // live through their ages, awake and dreaming, with the organs and the brain that came of it.
 
 namespace {
+
+// As many neurons and dendrites as genes can ask for, many times over.
+std::string MakeGreedyGenome() {
+    constexpr char most = char(255);
+    std::string lobe = "wide";
+    lobe += {0, 1, 0, 0, 0, 0, most, most};
+    lobe.resize(121);
+    std::string tract = {0,   1,   'w', 'i', 'd', 'e', 0,    0,    most, most, most, most,
+                         'w', 'i', 'd', 'e', 0,   0,   most, most, 0,    0,    1};
+    tract.resize(128);
+    std::vector<TestGene> genes;
+    for (int id = 0; id < 30; ++id) {
+        genes.push_back({BrainGene, LobeGene, id, lobe, 0, id % 3});
+        genes.push_back({BrainGene, TractGene, id, tract, 0, id % 3});
+    }
+    return MakeGenomeFile(genes);
+}
 
 // A whole genome, and pieces of it: their creatures are born sooner, and what is damaged there matters more often.
 std::vector<std::string> MakeSeeds() {
@@ -22,7 +40,7 @@ std::vector<std::string> MakeSeeds() {
     for (size_t gene = 0; (gene = whole.find(geneMark, gene)) != whole.npos; gene += geneMark.size())
         genes.push_back(gene);
     genes.push_back(whole.rfind(genomeEndMark));
-    std::vector<std::string> seeds = {whole};
+    std::vector<std::string> seeds = {whole, MakeGreedyGenome()};
     constexpr size_t step = 12;
     for (size_t first = 1; first + 2 * step < genes.size(); first += step)
         seeds.push_back(whole.substr(0, genes[1]) +
@@ -77,6 +95,6 @@ void Run(const std::string& input) {
     if (Agent::GetLiveAgentCount() != before) std::abort();
 }
 
-const FuzzTarget target("births", MakeSeeds, Run);
+const FuzzTarget target("births", MakeSeeds, Run, mostMemory);
 
 }  // namespace

@@ -51,7 +51,7 @@ bool HasVersion(const std::string& input) {
 
 AgentHandle ReadCreature(const std::string& input) {
     try {
-        return ReadAgent(WrapPayload(input), QuillarksArchive::CloneAlone);
+        return ReadAgent(WrapPayload(input), QuillarksArchive::CloneAlone, CreatureLoad::MostBytesOfArchive);
     } catch (const BasicException&) {
         return {};
     }
@@ -105,7 +105,7 @@ void RunHistories(const std::string& input) {
     theWorld->GetHistories().GetAll().clear();
 }
 
-const FuzzTarget creature("creatures", MakeCreatureSeeds, RunCreature);
-const FuzzTarget histories("creature-histories", MakeHistorySeeds, RunHistories);
+const FuzzTarget creature("creatures", MakeCreatureSeeds, RunCreature, mostMemory);
+const FuzzTarget histories("creature-histories", MakeHistorySeeds, RunHistories, mostMemory);
 
 }  // namespace

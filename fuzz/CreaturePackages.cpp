@@ -124,6 +124,6 @@ void Run(const std::string& input) {
     if (Agent::GetLiveAgentCount() != before) std::abort();
 }
 
-const FuzzTarget target("creature-packages", MakeSeeds, Run);
+const FuzzTarget target("creature-packages", MakeSeeds, Run, mostMemory);
 
 }  // namespace

@@ -2,6 +2,9 @@
 
 #include "creature/body/SkeletalCreature.h"
 
+// That a creature from a stranger may take, in megabytes.
+constexpr size_t mostMemory = 200;
+
 // A world with one long room, for creatures of a game with small files of its own. Nothing happens when it is there.
 void PrepareCreatureWorld();
 // With the genes of the sample game's creatures.

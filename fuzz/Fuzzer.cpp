@@ -1,10 +1,12 @@
 #include "fuzz/Fuzzer.h"
 
 #include <fcntl.h>
+#include <sanitizer/allocator_interface.h>
 #include <sys/mman.h>
 #include <sys/time.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -27,6 +29,15 @@ extern "C" const char* __lsan_default_suppressions() {
 // The largest picture takes a gigabyte. Whoever asks for more believes a number that is damaged.
 extern "C" const char* __asan_default_options() {
     return "max_allocation_size_mb=1100";
+}
+
+static std::atomic<size_t> memoryLimit = SIZE_MAX;
+
+// Called for each allocation. To count takes a while: large ones are asked at once, the others now and then.
+extern "C" void __sanitizer_malloc_hook(const volatile void*, size_t size) {
+    static std::atomic<uint32_t> count = 0;
+    if (size < 1 << 20 && ++count % 4096 != 0) return;
+    if (memoryLimit != SIZE_MAX && __sanitizer_get_current_allocated_bytes() > memoryLimit) std::abort();
 }
 
 namespace {
@@ -127,11 +138,14 @@ std::string Damage(std::string input, const std::vector<std::string>& seeds, std
     return input;
 }
 
-// An endless loop ends as a crash. Only work counts, not the time in which other programs have the processor.
+// An endless loop ends as a crash, and so does a run that takes too much memory, however many pieces it comes in. Only
+// work counts, not the time in which other programs have the processor.
 void RunInTime(const FuzzTarget& target, const std::string& input) {
     const itimerval limit = {.it_interval = {}, .it_value = {20, 0}}, none = {};
     setitimer(ITIMER_PROF, &limit, nullptr);
+    memoryLimit = __sanitizer_get_current_allocated_bytes() + (target.mostMemory << 20);
     target.run(input);
+    memoryLimit = SIZE_MAX;
     setitimer(ITIMER_PROF, &none, nullptr);
 }
 
@@ -166,8 +180,9 @@ void Run(const FuzzTarget& target, const std::string& record, int seconds, unsig
 
 }  // namespace
 
-FuzzTarget::FuzzTarget(const char* name, std::vector<std::string> (*makeSeeds)(), void (*run)(const std::string& input))
-    : name(name), makeSeeds(makeSeeds), run(run) {
+FuzzTarget::FuzzTarget(const char* name, std::vector<std::string> (*makeSeeds)(), void (*run)(const std::string& input),
+                       size_t mostMemory)
+    : name(name), makeSeeds(makeSeeds), run(run), mostMemory(mostMemory) {
     Targets().push_back(this);
 }
 

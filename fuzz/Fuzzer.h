@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <vector>
 
@@ -15,7 +16,9 @@ struct FuzzTarget {
     const char* name;
     std::vector<std::string> (*makeSeeds)();  // some sound inputs, small ones
     void (*run)(const std::string& input);    // catches the errors that the reader may raise
+    size_t mostMemory;                        // that a run may take, in megabytes
 
     // At namespace scope: const FuzzTarget target("archive", MakeSeeds, Run);
-    FuzzTarget(const char* name, std::vector<std::string> (*makeSeeds)(), void (*run)(const std::string& input));
+    FuzzTarget(const char* name, std::vector<std::string> (*makeSeeds)(), void (*run)(const std::string& input),
+               size_t mostMemory = 8000);
 };

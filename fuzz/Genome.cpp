@@ -40,6 +40,6 @@ void Run(const std::string& input) {
     platform::DeleteFile(path);
 }
 
-const FuzzTarget genome("genome", MakeSeeds, Run);
+const FuzzTarget genome("genome", MakeSeeds, Run, 100);
 
 }  // namespace

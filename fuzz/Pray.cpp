@@ -65,7 +65,7 @@ void Compile(const std::string& input) {
     Clear();
 }
 
-const FuzzTarget packageTarget("pray", MakePackages, ReadPackage);
+const FuzzTarget packageTarget("pray", MakePackages, ReadPackage, 100);
 const FuzzTarget sourceTarget("praysource", MakeSources, Compile);
 
 }  // namespace

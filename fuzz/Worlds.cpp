@@ -140,6 +140,6 @@ void Run(const std::string& input) {
     theWorld.reset();
 }
 
-const FuzzTarget target("world", MakeSeeds, Run);
+const FuzzTarget target("world", MakeSeeds, Run, 500);
 
 }  // namespace
