@@ -1,5 +1,6 @@
 #include "creature/CreatureFile.h"
 
+#include <algorithm>
 #include <sstream>
 
 #include "common/FileNames.h"
@@ -10,7 +11,9 @@ std::string CreatureChunks::GetSuffix(std::string_view type) {
 }
 
 void CreatureLoad::AddChunk(std::string_view data) {
-    byteCount += data.size();
+    // Each becomes a file, which is more work than a few bytes.
+    constexpr uint64_t leastSize = 25'000;
+    byteCount += std::max<uint64_t>(data.size(), leastSize);
     if (int64_t(data.size()) > largestChunk || byteCount > MostBytes)
         throw BasicException("The creature has more data than a file may hold");
 }
@@ -36,6 +39,7 @@ static void CheckFileName(const std::string& name) {
 }
 
 std::vector<CreatureHistory> ReadHistories(const std::string& bytes) {
+    constexpr size_t longestName = 1000;
     std::istringstream stream(bytes);
     QuillarksArchive archive(stream);
     archive.LimitPayload(CreatureLoad::MostBytesOfArchive);
@@ -46,6 +50,8 @@ std::vector<CreatureHistory> ReadHistories(const std::string& bytes) {
         CreatureHistory& history = histories.emplace_back();
         archive.Read(history);
         history.moniker = moniker;
+        // Everybody says it.
+        history.name.resize(std::min(history.name.size(), longestName));
         CheckFileName(moniker);
         for (const LifeEvent& event : history.events)
             if (!event.photo.empty()) CheckFileName(event.photo);
