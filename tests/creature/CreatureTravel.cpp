@@ -275,14 +275,14 @@ TEST_F(CreatureTravel, KeepsWhoHasTooMuchForAFile) {
     ZELKVar& burden = creature.AsCreature().namedVariables[ZELKVar("x")];
     burden = ZELKVar(std::string(CreatureLoad::MostBytesOfArchive, 'x'));
     EXPECT_NE(Export(), "0");
-    EXPECT_TRUE(creature.IsValid());
+    ASSERT_TRUE(creature.IsValid());
     EXPECT_THAT(GetFiles(exports), ElementsAre());
     burden = ZELKVar();
     GenomeSlots& slots = creature.AsAgent().GetGenomeSlots();
     std::vector<std::string> genomes(CreatureLoad::MostGenomes + 1, moniker);
     slots.Restore(genomes);
     EXPECT_NE(Export(), "0");
-    EXPECT_TRUE(creature.IsValid());
+    ASSERT_TRUE(creature.IsValid());
     slots.Restore({moniker});
     EXPECT_EQ(Export(), "0");
 }

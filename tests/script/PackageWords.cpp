@@ -125,11 +125,13 @@ TEST_F(PackageWords, LeaveAnAgentAloneThatIsBusy) {
     EXPECT_EQ(Inject("busy"), "0");
     EXPECT_TRUE(Exists("Sounds/notes.wav"));
     // Scripts beyond the count are none of the agent's.
-    running.AddUse();
+    MacroScript& renewed = *theWorld->GetScriptorium().FindScript({1, 2, 3, 4});
+    renewed.AddUse();
     agent.SetInteger("Script Count", 1);
+    agent.SetString("Script 2", "scrp 1 2 3 4\nstop\nendm");
     Pack("shorter", agent);
     EXPECT_EQ(Inject("shorter"), "0");
-    running.RemoveUse();
+    renewed.RemoveUse();
 }
 
 // The script may remove the agent whose variable takes the report.
