@@ -1,7 +1,6 @@
 #include "fuzz/Fuzzer.h"
 
 #include <fcntl.h>
-#include <sanitizer/allocator_interface.h>
 #include <sys/mman.h>
 #include <sys/time.h>
 #include <unistd.h>
@@ -30,6 +29,9 @@ extern "C" const char* __lsan_default_suppressions() {
 extern "C" const char* __asan_default_options() {
     return "max_allocation_size_mb=1100";
 }
+
+// Its header is not installed everywhere.
+extern "C" size_t __sanitizer_get_current_allocated_bytes();
 
 static std::atomic<size_t> memoryLimit = SIZE_MAX;
 
