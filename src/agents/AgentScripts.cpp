@@ -44,18 +44,12 @@ ScriptResult Agent::ExecuteScriptForEventFromAgent(int32_t event, const AgentHan
 
 void Agent::RunScript(int32_t quanta) {
     const AgentHandle self = selfHandle;
-    ZELKMachine* const machine = &GetMachine();
     try {
-        machine->UpdateVM(quanta);
+        GetMachine().UpdateVM(quanta);
     } catch (const InvalidAgentHandle& error) {
         if (!ExecuteExceptionScript(error)) HandleRunError(error);
-    } catch (const ScriptsGivenUp& error) {
-        if (error.IsNews())
-            HandleRunError(error);
-        else if (!error.isInner)
-            StopAllScripts();
-        else if (!machineStack.empty() && &GetMachine() == machine)
-            machine->StopScript();
+    } catch (const ScriptsGivenUp&) {
+        // The reason has been reported.
     } catch (const ZELKMachineRunError& error) {
         HandleRunError(error);
     }

@@ -99,18 +99,25 @@ TEST_F(AgentScripts, WaitForTheScriptsThatTheyCall) {
 }
 
 TEST_F(AgentScripts, GoOnWhenWhatOneThatTheyCallHasSetOffIsGivenUp) {
-    Install(1000, "inst call 1001 0 0 testnote 1");
+    Install(1000, "inst call 1001 0 0 reps 100 setv va00 1 repe testnote 1");
     Install(1001, "testevent 2");
     Agent& other = AddAgent({2, 3, 5});
     ScriptTest::event = [&](ZELKMachine&) { Start(other, 1002); };
-    for (const auto& [source, error] : {std::pair("testevent 3", "Too many scripts run inside one another"),
-                                        {"inst loop setv va00 1 ever", "The script seemed frozen"}}) {
+    const struct {
+        const char* source;
+        const char* error;
+        std::vector<int32_t> notes;
+    } cases[] = {
+        {"testevent 3", "Too many scripts run inside one another", {1}},
+        {"inst loop setv va00 1 ever", "The script seemed frozen", {2, 1}},
+    };
+    for (const auto& [source, error, notes] : cases) {
         Install(1002, source, {2, 3, 5});
         other.halted = false;
         testing::internal::CaptureStderr();
         Start(agent, 1000);
         EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(error));
-        EXPECT_THAT(TakeNotes(), ElementsAre(1)) << source;
+        EXPECT_EQ(TakeNotes(), notes) << source;
     }
 }
 

@@ -1,6 +1,10 @@
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+#include <thread>
+
 #include "tests/engine/RunningGame.h"
+#include "tests/engine/VirtualScreen.h"
 
 using testing::HasSubstr;
 
@@ -11,6 +15,39 @@ const std::string work =
     "sets va00 \"text\" reps 16 adds va00 va00 repe setv va01 msec addv va01 3000 "
     "loop sets va02 uppa va00 untl msec gt va01 ";
 const std::string endless = "loop setv va00 1 ever";
+
+// The middles of the buttons of a dialog, from left to right: the upper edge of each is a long line of its colour.
+std::vector<Point> FindButtons(const VirtualScreen& screen, const VirtualScreen::Window& dialog) {
+    constexpr uint32_t buttonFace = 0xFFDEDEDE;
+    constexpr int32_t shortest = 40, toMiddle = 8;
+    const std::vector<uint32_t> pixels = screen.ReadWindow(dialog);
+    std::vector<Point> buttons;
+    for (size_t row = 0; buttons.empty() && row < pixels.size(); row += size_t(dialog.size.width)) {
+        int32_t length = 0;
+        for (int32_t x = 0; x < dialog.size.width; ++x) {
+            length = pixels[row + size_t(x)] == buttonFace ? length + 1 : 0;
+            if (length == shortest) buttons.push_back({x, int32_t(row) / dialog.size.width + toMiddle});
+        }
+    }
+    return buttons;
+}
+
+// Presses these buttons, one in each dialog with this title.
+void Answer(const VirtualScreen& screen, const std::string& title, std::vector<size_t> answers) {
+    unsigned long last = 0;
+    while (!answers.empty() && !testing::Test::HasFailure()) {
+        for (const VirtualScreen::Window& dialog : screen.GetWindows()) {
+            if (dialog.title != title || dialog.id == last) continue;
+            const std::vector<Point> buttons = FindButtons(screen, dialog);
+            if (answers.front() >= buttons.size()) continue;
+            screen.MoveMouse(buttons[answers.front()], dialog.id);
+            screen.ClickMouse(1);
+            last = dialog.id;
+            answers.erase(answers.begin());
+            break;
+        }
+    }
+}
 
 }  // namespace
 
@@ -37,4 +74,18 @@ TEST(LongScripts, OfOneFileLeaveTheOthersTheirTime) {
     game.Start();
     EXPECT_EQ(game.Run("sets game \"done\" \"\" boot 1 1 0 reps 100 setv va00 1 repe outs game \"done\""), "abd");
     EXPECT_THAT(game.GetOutput(), HasSubstr("c.zlk\nThe script seemed frozen"));
+}
+
+TEST(LongScripts, GoOnForAsLongAsTheUserLikes) {
+    enum Button : size_t { Abort, Retry, Ignore };
+    const VirtualScreen screen;
+    RunningGame game;
+    setenv("OZM_UNATTENDED", "0", 1);
+    game.Start();
+    // It would ask three times.
+    const std::string script = "setv va00 0 loop addv va00 1 untl va00 = 1700000 outv va00";
+    std::thread user([&] { Answer(screen, "ZELKMachine::UpdateVM", {Retry, Ignore}); });
+    EXPECT_EQ(game.Run(script), "1700000");
+    user.join();
+    setenv("OZM_UNATTENDED", "1", 1);
 }

@@ -120,10 +120,10 @@ void VirtualScreen::ResizeWindow(unsigned long id, Size size) const {
     Find<int(void*, int)>("XSync")(display, 0);
 }
 
-void VirtualScreen::MoveMouse(Point position) const {
+void VirtualScreen::MoveMouse(Point position, unsigned long window) const {
     using Id = unsigned long;
-    const Id root = Find<Id(void*)>("XDefaultRootWindow")(display);
-    Find<int(void*, Id, Id, int, int, unsigned, unsigned, int, int)>("XWarpPointer")(display, 0, root, 0, 0, 0, 0,
+    if (window == 0) window = Find<Id(void*)>("XDefaultRootWindow")(display);
+    Find<int(void*, Id, Id, int, int, unsigned, unsigned, int, int)>("XWarpPointer")(display, 0, window, 0, 0, 0, 0,
                                                                                      position.x, position.y);
     Find<int(void*, int)>("XSync")(display, 0);
 }

@@ -29,7 +29,8 @@ class VirtualScreen {
     // What stands in the window, as 32-bit pixels.
     std::vector<uint32_t> ReadWindow(const Window& window) const;
     void ResizeWindow(unsigned long id, Size size) const;
-    void MoveMouse(Point position) const;
+    void MoveMouse(Point position) const { MoveMouse(position, 0); }
+    void MoveMouse(Point position, unsigned long window) const;
     void ClickMouse(int button) const;  // 1 left, 3 right
 
   private:

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "agents/Agent.h"
-#include "platform/Threads.h"
 #include "script/machine/ScriptTime.h"
 #include "script/machine/ZELKMachine.h"
 
@@ -14,9 +13,6 @@ constexpr int64_t stepsOfFrozenScript = 1'000'000;
 constexpr int64_t stepsBetweenLooks = 64;
 static_assert(stepsOfFrozenScript % stepsBetweenLooks == 0);
 
-// What a command may need, with functions nested in its operands.
-constexpr size_t enoughStack = 1 << 20;
-
 }  // namespace
 
 // A call of UpdateVM in progress. There may be several for one machine: a command can send an event to the owner of its
@@ -25,16 +21,16 @@ class ZELKMachine::Update {
   public:
     explicit Update(ZELKMachine& machine) : machine(machine) {
         ++machine.updateDepth;
-        if (++runningScripts == 1)
-            BeginScriptTime(machine);
-        else
-            EnterScript(machine);
-        if (runningScripts == 2) AgentIdentity::KeepReleased(true);
+        EnterScript(!around);
+        if (around) AgentIdentity::KeepReleased(true);
         ++runCount;
         machine.code = machine.script->GetCode().data();
     }
     ~Update() {
-        if (IsNested()) LeaveScript();
+        innermost = around;
+        LeaveScript();
+        // The command that has set it off goes no further.
+        if (isScriptGivenUp) around->machine.StopScript();
         if (machine.HasScriptEnded()) machine.ip = machine.ipOfSuccessor;
         machine.code = NoCode.data();
         if (--machine.updateDepth > 0) {
@@ -42,16 +38,15 @@ class ZELKMachine::Update {
         } else if (machine.discarded) {
             delete &machine;
         }
-        if (--runningScripts > 0) return;
+        if (around) return;
         AgentIdentity::KeepReleased(false);
         removals.clear();
     }
     Update(const Update&) = delete;
     Update& operator=(const Update&) = delete;
 
-    static bool IsNested() { return runningScripts > 1; }
     static void NoteRemoval(const ZELKVar& variable) {
-        if (runningScripts > 0) removals.push_back({&variable, ++runCount});
+        if (innermost) removals.push_back({&variable, ++runCount});
     }
     // Another one may have its place since.
     static bool WasRemoved(const ZELKVar* variable, uint32_t since) {
@@ -66,16 +61,14 @@ class ZELKMachine::Update {
         uint32_t runCount;
     };
     static inline std::vector<Removal> removals;  // since the outermost script began
-    static inline int32_t runningScripts = 0;     // inside one another
+    static inline Update* innermost = nullptr;
+    Update* const around = std::exchange(innermost, this);
     ZELKMachine& machine;
 };
 
 void ZELKMachine::UpdateVM(int32_t quanta) {
     if (ownr.IsValid() && ownr.Get()->halted) return;
     if (IsStopped()) return;
-    // Events can set one another off without end.
-    if (platform::GetStackLeft() < enoughStack) ThrowTooManyScripts();
-
     // A command that has failed may have left its operands half read.
     const StatementMap& statements = script->GetStatements();
     if (!statements.Contains(ip)) ip = statements.FindNext(instructionStart);
@@ -83,11 +76,14 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
     const Update update(*this);
     quantaLeft = quanta;
     try {
-        // Short scripts can keep setting one another off for ever.
-        if (Update::IsNested()) CheckScriptTime();
+        CheckNewScript();
         RunSteps();
     } catch (const ScriptEnded&) {
         // That of the command; the machine may have another one.
+    } catch (const ScriptsGivenUp&) {
+        if (isScriptGivenUp) StopScript();
+        Unblock();
+        throw;
     } catch (const ZELKMachineRunError&) {
         Unblock();
         throw;
@@ -95,7 +91,7 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
         Unblock();
         RethrowAsRunError(error);
     }
-    if (Update::IsNested()) CheckInnerScript();
+    if (isScriptGivenUp) throw ScriptsGivenUp();
 }
 
 void ZELKMachine::RunSteps() {
@@ -112,13 +108,7 @@ void ZELKMachine::RunSteps() {
         if (quantaLeft > 0 && !instantMode) --quantaLeft;
         if (runState != RunState::Running || HasScriptEnded()) return;
 
-        if (++steps % stepsBetweenLooks != 0) continue;
-        CheckScriptTime();
-        if (steps == stepsOfFrozenScript) {
-            const FrozenScriptAnswer answer = AskAboutFrozenScript();
-            if (answer == FrozenScriptAnswer::Abort) ThrowRunError(RunError::Aborted);
-            if (answer == FrozenScriptAnswer::Retry) steps = 0;
-        }
+        if (++steps % stepsBetweenLooks == 0) CheckScriptTime(steps % stepsOfFrozenScript == 0);
     }
 }
 

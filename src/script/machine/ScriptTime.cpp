@@ -4,13 +4,11 @@
 #include <optional>
 #include <set>
 #include <utility>
-#include <vector>
 
 #include "common/Catalogue.h"
 #include "common/ErrorReport.h"
 #include "platform/Dialogs.h"
 #include "platform/Threads.h"
-#include "script/machine/ZELKMachine.h"
 
 namespace {
 
@@ -18,92 +16,117 @@ using Clock = std::chrono::steady_clock;
 
 constexpr std::chrono::milliseconds patience(5000);
 
+// What a command may need, with functions nested in its operands.
+constexpr size_t enoughStack = 1 << 20;
+
 // Only work counts, not the time in which the script waits for the disk, or in which other programs have the processor.
 struct Measurement {
     std::chrono::milliseconds start = platform::GetTimeOfWork();
     Clock::time_point nextLook = Clock::now() + patience;
 };
-std::optional<Measurement> measurement;
+constexpr Clock::time_point never = Clock::time_point::max();
 
-// Those that run inside one another now and share their time, the outermost first.
-std::vector<ZELKMachine*> running;
-enum class GivenUp { None, AllButOutermost, All } givenUp = GivenUp::None;
-bool isDepthReported = false;  // since the outermost began
+// The scripts that run inside one another now, and share their time.
+struct Nest {
+    std::optional<Measurement> measurement;
+    int32_t depth = 0;
+    // Since the outermost began:
+    bool wasTooDeep = false;   // that has been reported
+    int32_t abortedCount = 0;  // of those inside it
+} nest;
+
+// After so many, the outermost has to go as well: it may set them off for ever.
+constexpr int32_t mostAborted = 10;
 
 std::set<std::string> installed;  // inside the outermost of all
 
 // While it lives, scripts run that have a time of their own. It does not count for those around them.
 class Interlude {
   public:
-    Interlude() = default;
     ~Interlude() {
-        measurement = around;
-        if (measurement) measurement->start += platform::GetTimeOfWork() - start;
-        running = std::move(runningAround);
-        givenUp = givenUpAround;
-        isDepthReported |= wasDepthReported;
+        around.wasTooDeep |= nest.wasTooDeep;
+        nest = around;
+        isScriptGivenUp = wasGivenUp;
+        if (nest.measurement) nest.measurement->start += platform::GetTimeOfWork() - start;
     }
-    Interlude(const Interlude&) = delete;
-    Interlude& operator=(const Interlude&) = delete;
 
   private:
     const std::chrono::milliseconds start = platform::GetTimeOfWork();
-    const std::optional<Measurement> around = std::exchange(measurement, std::nullopt);
-    std::vector<ZELKMachine*> runningAround = std::exchange(running, {});
-    const GivenUp givenUpAround = std::exchange(givenUp, GivenUp::None);
-    const bool wasDepthReported = std::exchange(isDepthReported, false);
+    const bool wasGivenUp = std::exchange(isScriptGivenUp, false);
+    Nest around = std::exchange(nest, {});
 };
 
-// All but the outermost and those that have already failed: whatever they went on to do would fail, too.
-void StopInnerScripts(size_t failedCount) {
-    for (size_t i = 1; i + failedCount < running.size(); ++i) running[i]->StopScript();
+void GiveUpInnerScripts() {
+    isScriptGivenUp = nest.depth > 1;
 }
 
 void CheckGivenUp() {
-    if (givenUp == GivenUp::All) throw ScriptsGivenUp(ScriptsGivenUp::Reason::User, running.size() > 1);
-    if (givenUp == GivenUp::AllButOutermost) throw ScriptsGivenUp(ScriptsGivenUp::Reason::TooMany, true);
+    const bool isOver = nest.abortedCount >= mostAborted;
+    if (isOver) GiveUpInnerScripts();
+    if (isScriptGivenUp) throw ScriptsGivenUp();
+    if (isOver) ThrowRunError(RunError::Aborted);
 }
 
-}  // namespace
-
-ScriptsGivenUp::ScriptsGivenUp(Reason reason, bool isInner)
-    : ZELKMachineRunError(reason == Reason::User ? GetRunErrorText(RunError::Aborted)
-                                                 : "Too many scripts run inside one another"),
-      isInner(isInner),
-      reason(reason) {}
-
-bool ScriptsGivenUp::IsNews() const {
-    return reason == Reason::TooMany && !std::exchange(isDepthReported, true);
+bool IsTimeUsedUp(bool isFrozen) {
+    // Most scripts end before anybody has to know when they began.
+    if (!nest.measurement) nest.measurement.emplace();
+    Measurement& measurement = *nest.measurement;
+    if (isFrozen) return measurement.nextLook != never;
+    if (Clock::now() < measurement.nextLook) return false;
+    const auto worked = platform::GetTimeOfWork() - measurement.start;
+    if (worked < patience) measurement.nextLook = Clock::now() + (patience - worked);
+    return worked >= patience;
 }
 
-FrozenScriptAnswer AskAboutFrozenScript() {
+bool DoesUserAbort() {
+    enum Answer { Abort, Retry, Ignore };
     platform::Question question;
     question.title = "ZELKMachine::UpdateVM";
     question.text = theCatalogue.GetText("zelk_user_abort_frozen_script", 0);
     question.buttons = {"Abort", "Retry", "Ignore"};
-    const auto answer = FrozenScriptAnswer(AskInWindow(question));
-    if (answer == FrozenScriptAnswer::Abort) {
-        givenUp = GivenUp::All;
-        StopInnerScripts(1);
+    const int answer = AskInWindow(question);
+    // Whoever goes on has as much time as any other.
+    nest.measurement.emplace();
+    if (answer == Ignore) nest.measurement->nextLook = never;
+    return answer == Abort;
+}
+
+}  // namespace
+
+void EnterScript(bool isOutermost) {
+    if (isOutermost) {
+        nest = {};
+        installed.clear();
     }
-    return answer;
-}
-
-void BeginScriptTime(ZELKMachine& machine) {
-    running.assign(1, &machine);
-    measurement.reset();
-    givenUp = GivenUp::None;
-    isDepthReported = false;
-    installed.clear();
-}
-
-void EnterScript(ZELKMachine& machine) {
-    running.push_back(&machine);
+    ++nest.depth;
 }
 
 void LeaveScript() {
-    running.pop_back();
-    if (running.size() <= 1 && givenUp == GivenUp::AllButOutermost) givenUp = GivenUp::None;
+    if (--nest.depth <= 1) isScriptGivenUp = false;
+}
+
+void CheckNewScript() {
+    // The outermost may go on to set them off again and again.
+    constexpr int32_t deepestAfterReport = 100;
+    if (platform::GetStackLeft() < enoughStack || (nest.wasTooDeep && nest.depth > deepestAfterReport)) {
+        GiveUpInnerScripts();
+        if (std::exchange(nest.wasTooDeep, true)) throw ScriptsGivenUp();
+        throw ZELKMachineRunError("Too many scripts run inside one another");
+    }
+    if (nest.depth == 1) return;
+    // Short scripts can keep setting one another off for ever. This one has done nothing yet: the others have to go.
+    if (!isScriptGivenUp && IsTimeUsedUp(false) && DoesUserAbort()) nest.abortedCount = mostAborted;
+    CheckGivenUp();
+}
+
+void CheckScriptTime(bool isFrozen) {
+    CheckGivenUp();
+    if (!IsTimeUsedUp(isFrozen)) return;
+    // Many of them freeze in no time. What the user has said about one holds for the next.
+    const bool isAnswered = isFrozen && nest.depth > 1 && nest.abortedCount > 0;
+    if (!isAnswered && !DoesUserAbort()) return;
+    if (nest.depth > 1) ++nest.abortedCount;
+    ThrowRunError(RunError::Aborted);
 }
 
 void RunInPause(const std::function<void()>& run) {
@@ -116,35 +139,7 @@ void RunInPause(const std::function<void()>& run) {
 }
 
 void RunInstallScript(const std::string& name, const std::function<void()>& run) {
-    if (givenUp != GivenUp::None || !installed.insert(name).second) return run();
+    if (isScriptGivenUp || !installed.insert(name).second) return run();
     const Interlude interlude;
     run();
-}
-
-void ThrowTooManyScripts() {
-    if (running.size() > 1) {
-        givenUp = GivenUp::AllButOutermost;
-        StopInnerScripts(0);
-    }
-    throw ScriptsGivenUp(ScriptsGivenUp::Reason::TooMany, true);
-}
-
-void CheckInnerScript() {
-    if (running.size() > 1) CheckGivenUp();
-}
-
-void CheckScriptTime() {
-    CheckGivenUp();
-    // Most scripts end before anybody has to know when they began.
-    if (!measurement) measurement.emplace();
-    if (Clock::now() < measurement->nextLook) return;
-    const auto worked = platform::GetTimeOfWork() - measurement->start;
-    if (worked < patience) {
-        measurement->nextLook = Clock::now() + (patience - worked);
-        return;
-    }
-    const FrozenScriptAnswer answer = AskAboutFrozenScript();
-    measurement.emplace();
-    if (answer == FrozenScriptAnswer::Ignore) measurement->nextLook = Clock::time_point::max();
-    if (answer == FrozenScriptAnswer::Abort) ThrowRunError(RunError::Aborted);
 }

@@ -66,12 +66,9 @@ bool ZlkInstaller::RunScript(const std::string& source) {
         machine.StartScript(*script, AgentHandle(), ZELKVar(AgentHandle()), ZELKVar(), ZELKVar());
         machine.SetOutputStream(output);
         RunInstallScript(package + fileName + "\n" + source, [&] { machine.UpdateVM(ZELKMachine::NoLimit); });
+    } catch (const ScriptsGivenUp&) {
+        return false;
     } catch (const std::exception& error) {
-        const auto* const givenUp = dynamic_cast<const ScriptsGivenUp*>(&error);
-        if (givenUp && !givenUp->IsNews()) {
-            machine.StopScript();
-            return false;
-        }
         std::ostringstream report;
         report << error.what();
         script->GetDebugInfo()->WriteErrorContext(machine.GetInstructionStart(), report);

@@ -5,6 +5,7 @@
 
 #include "script/commands/Handlers.h"
 #include "script/compiler/ZELKCompiler.h"
+#include "script/machine/ScriptTime.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "world/World.h"
 
@@ -88,7 +89,8 @@ class ZelkCall {
         try {
             runner.UpdateVM(ZELKMachine::NoLimit);
         } catch (const ZELKMachineRunError& error) {
-            if (!catchesErrors) throw;
+            // One that is given up, too, keeps no error for itself.
+            if (!catchesErrors || isScriptGivenUp) throw;
             return !caller.HasScriptEnded() && FailScript(error.what());
         }
         if (caller.HasScriptEnded()) return false;
