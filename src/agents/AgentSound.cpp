@@ -74,7 +74,8 @@ bool Agent::GetSoundPlacement(int32_t& volume, int32_t& pan) const {
 // --- The controlled sound ---
 
 void Agent::PlayControlledSound(const std::string& name, bool isLooping) {
-    if (!theSoundManager) return;
+    // Nobody would ever end that of an agent that has left the world.
+    if (!theSoundManager || garbage) return;
     int32_t volume, pan;
     SoundHandle handle = noSound;
     if (GetSoundPlacement(volume, pan)) {

@@ -74,6 +74,29 @@ TEST_F(Pointer, ClicksCarriesAndThrows) {
     EXPECT_THAT(Tick({300, 300}, {RightButton}), IsEmpty());
 }
 
+TEST_F(Pointer, ThrowsWhatTurnsButNothingIntoACabin) {
+    const AgentHandle made = GetAgentManager().CreateVehicle({2, 3, 6}, look);
+    auto& lift = made.AsVehicle<Vehicle>();
+    lift.cabin = {0, 0, 100, 100};
+    lift.attributes = Agent::GreedyCabin;
+    for (const uint32_t turning : {0u, uint32_t(Agent::Rotatable), uint32_t(Agent::Presence)}) {
+        box.Get()->attributes = Agent::Mouseable | Agent::SufferCollisions | turning;
+        for (const bool hitsLift : {false, true}) {
+            lift.MoveTo(hitsLift ? Vector2{100, 100} : Vector2{500, 100});
+            Hand().MoveTo({150, 150});
+            Hand().PickUp(box);
+            Hand().velocity = {6, -3};
+            ASSERT_TRUE(box.Get()->RequestDrop(pointer, ZELKVar(), ZELKVar(), false));
+            EXPECT_EQ(box.Get()->GetCarrier() == made, hitsLift);
+            Update(box.AsAgent());
+            const Vector2 expected = hitsLift ? Vector2{} : Vector2{6, -3};
+            EXPECT_NEAR(box.Get()->velocity.x, expected.x, 0.001f) << turning << hitsLift;
+            EXPECT_NEAR(box.Get()->velocity.y, expected.y, 0.001f) << turning << hitsLift;
+        }
+        lift.Drop(box);
+    }
+}
+
 TEST_F(Pointer, IsNoneOfItsCopies) {
     const uint32_t id = pointer.Get()->uniqueId;
     EXPECT_EQ(Ask(pointer, "seta ov00 twin targ 0 kill targ outv type targ"), "4");

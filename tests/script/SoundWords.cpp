@@ -85,6 +85,13 @@ TEST_F(SoundWords, ControlOneSound) {
     EXPECT_EQ(Ask("fade sndw"), "");
 }
 
+TEST_F(SoundWords, LeaveNoSoundOfAnAgentThatIsGone) {
+    Agent& other = AddAgent({2, 3, 4}, {200, 2200});
+    event = [&](ZELKMachine& machine) { machine.targ = other.GetSelfHandle(); };
+    EXPECT_EQ(Ask("sndl zelk 1 0 0 0 \"kill targ outs \\\"bell\\\"\" 0 1 va99 outm targ"), "NULL");
+    EXPECT_EQ(CountUsers("bell"), 0);
+}
+
 TEST_F(SoundWords, SayHowSoundsAreAndHowTheMusicFeels) {
     CheckAll({{"volu -20000 outv volu volu 3 outv volu volu -70 outv volu", "-100000-70"},
               {"sndr -2.0 outv sndr sndr 2.5 outv sndr", "0.0000002.500000"},
