@@ -347,6 +347,57 @@ TEST_F(Meadow, ShowsTheGroundToWhoeverComesBackInTheShed) {
     while (!HasFailure() && game.Run(middle) != "0 600") continue;
 }
 
+TEST_F(Meadow, ShowsWhatItShowedWhenThePlayerLeft) {
+    const std::string pressLeave = "enum 1 1 1 mesg wrt+ targ 1000 12 0 0 next";
+    const std::string pressEscape = "enum 1 1 3 mesg wrt+ targ 73 27 0 0 next";
+    for (const std::string& leave : {pressLeave, pressEscape}) {
+        Start();
+        RunTicks(20);
+        // The panel has not looked since.
+        game.Run("meta 0 0 300 0 cmrp 1700 650 0 " + leave);
+        EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
+        Start();
+        RunTicks(20);
+        EXPECT_EQ(game.Run("outv cmrx outs \" \" outv cmry"), "1700 650");
+        game.Run("cmrp 500 600 0 quit");
+        game.WaitForEnd();
+    }
+}
+
+TEST_F(Meadow, GoesBackToTheSpeedsThatItCameFrom) {
+    Start();
+    game.Run("wspd 50");
+    constexpr int slower = 1, faster = 3;
+    for (const auto& [button, ticks] : {std::pair(faster, "25"), {faster, "12"}, {slower, "25"}, {slower, "50"}}) {
+        PressButton(button);
+        WaitFor(ticks, "outv wspd");
+    }
+}
+
+TEST_F(Meadow, UnpacksPresentsWithoutLettingTimeGoOn) {
+    Start();
+    constexpr int stop = 4, unpack = 9;
+    PressButton(stop);
+    PressButton(unpack);
+    WaitFor("1", "outv totl 2 6 4");
+    EXPECT_EQ(game.Run("rtar 2 6 4 outv paus"), "1");
+}
+
+// Who writes on the card uses them, too.
+TEST_F(Meadow, DoesNothingOfItsOwnAtTheKeysForAuthors) {
+    const VirtualScreen screen;
+    Start();
+    game.Run("targ pntr mvto 300 500");
+    const auto turnPage = [&] {
+        screen.PressKeys({"Shift_L", "Next"});
+        RunTicks(10);
+    };
+    turnPage();
+    EXPECT_EQ(game.Run("outv meta"), "0");
+    game.Run("setv game \"engine_debug_keys\" 1");
+    while (!HasFailure() && game.Run("outv meta") == "0") turnPage();
+}
+
 TEST_F(Meadow, ChangesWithTheSeasons) {
     Start();
     game.Run("setv game \"engine_LengthOfDayInMinutes\" 1 setv game \"engine_LengthOfSeasonInDays\" 1 rgam");

@@ -134,3 +134,12 @@ void VirtualScreen::ClickMouse(int button) const {
     press(display, unsigned(button), 0, 0);
     Find<int(void*, int)>("XSync")(display, 0);
 }
+
+void VirtualScreen::PressKeys(const std::vector<std::string>& names) const {
+    const auto press = Find<int(void*, unsigned, int, unsigned long)>("XTestFakeKeyEvent", "libXtst.so.6");
+    const auto findSymbol = Find<unsigned long(const char*)>("XStringToKeysym");
+    const auto findKey = Find<uint8_t(void*, unsigned long)>("XKeysymToKeycode");
+    for (const int isDown : {1, 0})
+        for (const std::string& name : names) press(display, findKey(display, findSymbol(name.c_str())), isDown, 0);
+    Find<int(void*, int)>("XSync")(display, 0);
+}

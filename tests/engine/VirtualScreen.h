@@ -32,6 +32,8 @@ class VirtualScreen {
     void MoveMouse(Point position) const { MoveMouse(position, 0); }
     void MoveMouse(Point position, unsigned long window) const;
     void ClickMouse(int button) const;  // 1 left, 3 right
+    // Together, for the window under the mouse. Keys have the names of X.
+    void PressKeys(const std::vector<std::string>& names) const;
 
   private:
     pid_t server;
