@@ -20,10 +20,15 @@ class Meadow : public testing::Test {
         while (!HasFailure() && game.Run("outs wnam") != "Meadow") continue;
         game.Run("wspd 5");
     }
+    // At least so many: the machine may be busy. While the world is stopped, exactly so many.
     void RunTicks(int count) {
-        const int end = std::stoi(game.Run("outv wtik")) + count;
-        while (!HasFailure() && std::stoi(game.Run("outv wtik")) < end) continue;
+        const std::string end = std::to_string(std::stoi(game.Run("outv wtik")) + count);
+        const std::string step = "doif wtik lt " + end + " doif paws eq 1 dbg: tock endi else outv 1 endi";
+        while (!HasFailure() && game.Run(step) != "1") continue;
     }
+    // For what has to be seen at its moment.
+    void StopWorld() { game.Run("dbg: paws"); }
+    void LetWorldGoOn() { game.Run("dbg: play"); }
     // The first two are known as "first" and "second" from now on.
     void NameMeadlings() {
         while (!HasFailure() && std::stoi(game.Run("outv totl 4 0 0")) < 2) continue;
@@ -134,6 +139,8 @@ TEST_F(Meadow, SleepsWhileItIsDarkUnlessItIsHungry) {
             std::string(getToy));
         RunTicks(40);
     }
+    // In a long night they would have slept enough.
+    StopWorld();
     setLight("0.1");
     while (!HasFailure() && areAsleep(feed) != "11") RunTicks(20);
     EXPECT_EQ(game.Run(holdsSomething), "") << "others want to play, too";
@@ -143,6 +150,7 @@ TEST_F(Meadow, SleepsWhileItIsDarkUnlessItIsHungry) {
         answer = areAsleep(starve);
         EXPECT_EQ(answer.substr(1), "1") << "only the hungry one wakes";
     }
+    LetWorldGoOn();
     setLight("0.9");
     while (!HasFailure() && areAsleep(feed) != "00") RunTicks(20);
 }
@@ -151,6 +159,7 @@ TEST_F(Meadow, HasMothsThatFlutterOffWhenTheyArePushedOrPulled) {
     Start();
     game.Run("rtar 2 5 2 seta game \"moth\" targ tick 0 accg 0 avel 0 fvel 0 svel 0 mvto 700 500");
     game.Run("enum 2 5 2 doif targ ne game \"moth\" kill targ endi next");
+    StopWorld();
     constexpr int push = 0, pull = 1;
     const auto read = [&](const std::string& value) { return std::stof(game.Run("targ game \"moth\" outv " + value)); };
     const auto send = [&](int message) {
@@ -162,9 +171,10 @@ TEST_F(Meadow, HasMothsThatFlutterOffWhenTheyArePushedOrPulled) {
     send(pull);
     EXPECT_GT(read("posx"), 730);
     std::set<int> wings;
-    while (!HasFailure() && wings.size() < 4) wings.insert(int(read("pose")) % 4);
+    for (; !HasFailure() && wings.size() < 4; RunTicks(1)) wings.insert(int(read("pose")) % 4);
 
     // By day it rests, wherever it was going.
+    LetWorldGoOn();
     while (!HasFailure() && read("time") != 1) game.Run("outv wolf 0 2");
     game.Run("targ game \"moth\" spin 0.25 svel 0 fvel 5 tick 1");
     RunTicks(10);
@@ -437,6 +447,7 @@ TEST_F(Meadow, HasMeadlingsThatLearnWordsAndDoWhatTheyAreTold) {
     constexpr auto drop = "7";
     game.Write("Catalogue/other lessons.catalogue", "ARRAY OVERRIDE \"Lessons\" 1 \"7\"\n");
     Start();
+    game.Run("rtar 2 6 5 paus 1");
     NameMeadlings();
     constexpr int patience = 15;
     const auto countSayings = [&](const std::string& who, const std::string& say) {
@@ -449,13 +460,13 @@ TEST_F(Meadow, HasMeadlingsThatLearnWordsAndDoWhatTheyAreTold) {
         }
         return patience + 1;
     };
-    // Far from the bird it learns the word from the player. Once is not enough.
+    // As long as the bird is silent it learns the word from the player. Once is not enough.
     game.Run("targ game \"first\" mvsf 1250 600");
     const int sayings = countSayings("first", "rtar 1 2 3 mesg wrt+ targ 1000 \"drop\" va00 0");
     EXPECT_GT(sayings, 1);
     EXPECT_LE(sayings, patience);
 
-    game.Run("targ game \"second\" mvsf 150 700 rtar 2 6 5 mesg writ targ 0");
+    game.Run("targ game \"second\" mvsf 150 700 rtar 2 6 5 paus 0 mesg writ targ 0");
     while (!HasFailure() && game.Run("targ game \"second\" outv name 7") == "0") RunTicks(10);
     EXPECT_LE(countSayings("second", "targ pntr ordr writ va00 \"drop\""), patience);
 }
@@ -494,6 +505,7 @@ TEST_F(Meadow, LetsTheViewWaitForWhoeverComesToTheHand) {
     while (!HasFailure() && game.Run("doif trck eq game \"first\" outv 1 endi") != "1") continue;
     RunTicks(20);
 
+    StopWorld();
     const float middle = read("outv cmrx");
     const std::string place = std::to_string(int(middle) - 250);
     game.Run("targ pntr mvto " + place +
@@ -502,6 +514,7 @@ TEST_F(Meadow, LetsTheViewWaitForWhoeverComesToTheHand) {
     game.Run("targ game \"first\" mvsf " + place + " 600");
     RunTicks(30);
     EXPECT_EQ(read("outv cmrx"), middle);
+    LetWorldGoOn();
     // After a while it goes back to following it.
     while (!HasFailure() && std::abs(read("outv cmrx") - std::stof(place)) > 50) continue;
 }
@@ -510,7 +523,8 @@ TEST_F(Meadow, LetsTheViewWaitForWhoeverComesToTheHand) {
 TEST_F(Meadow, OpensTheCardForWhatIsInTheMiddleOfTheView) {
     Start();
     constexpr int unfoldCard = 5;
-    game.Run("enum 4 0 0 kill targ next enum 2 7 0 kill targ next meta 0 0 300 0 cmrp 110 700 0");
+    game.Run(
+        "enum 4 0 0 kill targ next enum 2 5 0 kill targ next enum 2 7 0 kill targ next meta 0 0 300 0 cmrp 110 700 0");
     PressButton(unfoldCard);
     while (!HasFailure() && game.Run("outv totl 1 1 4") == "0") continue;
     EXPECT_EQ(game.Run("rtar 1 1 1 targ ov08 outv gnus outs \" \" outv spcs"), "6 5") << "the bird";
@@ -587,6 +601,7 @@ TEST_F(Meadow, ShowsWhatComesOutOfAParcel) {
 TEST_F(Meadow, HasMeadlingsThatGetAwayFromWhatTheyFlee) {
     Start();
     NameMeadlings();
+    StopWorld();
     game.Run(
         "targ game \"first\" mvsf 1500 500 targ game \"second\" mvsf 1560 500 "
         "targ null urge writ game \"first\" 1 2 5 2 urge writ game \"second\" -1 0 9 2");
