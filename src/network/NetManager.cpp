@@ -52,7 +52,8 @@ ZandorId ParseUserId(std::string_view text) {
     return id.IsValid() ? id : ZandorId();
 }
 
-std::string UserIdTextFromFileName(std::string_view name) {
+std::string UserIdTextFromFileName(std::string_view path) {
+    const std::string_view name = path.substr(path.rfind('/') + 1);
     const size_t start = name.rfind('-');
     const size_t end = name.rfind('.');
     if (start == std::string_view::npos || end == std::string_view::npos || start > end) return {};
@@ -76,14 +77,10 @@ std::string NetManager::MakeOutboxFileName(std::string_view user) {
 // --- What arrives ---
 
 void NetManager::PumpIncoming() {
-    const Clock::time_point end = Clock::now() + timeForFiles;
-    StoreFiles(end);
-    while (!isLate && TakeMessage()) {
-        StoreFiles(end);
-        if (Clock::now() >= end) break;
-    }
+    while (TakeMessage()) continue;
+    StoreFiles(Clock::now() + timeForFiles);
     for (auto& [directory, inbox] : inboxes) inbox.Save();
-    if (waitingFiles.empty()) client.ConfirmFiles();
+    client.ConfirmFiles(waitingFiles.empty() ? nullptr : &waitingFiles.front().message);
 }
 
 // False when there is none, or no room for it.
@@ -93,8 +90,11 @@ bool NetManager::TakeMessage() {
     const auto envelope = Envelope::Read(message->data);
     const bool isFromSomebody = message->sender.IsValid() || message->sender == ZandorId();
     if (message->channel != channelOfUsers || !isFromSomebody || !envelope) return true;
-    if (envelope->kind == Envelope::Script)
-        scriptMessages.push_back({FormatUserId(message->sender), message->data.substr(sizeof(Envelope))});
+    if (envelope->kind == Envelope::Script) {
+        scriptMessages.push_back(
+            {FormatUserId(message->sender), message->data.substr(sizeof(Envelope)), message->place});
+        waitingSize += scriptMessages.back().GetSize();
+    }
     if (envelope->kind != Envelope::File) return true;
     waitingFiles.push_back({warpInDirectory, std::move(*message)});
     waitingSize += waitingFiles.back().GetSize();
@@ -106,21 +106,21 @@ void NetManager::StoreFiles(Clock::time_point end) {
     std::set<std::string> fullDirectories;
     bool isOver = false;
     isLate = false;
-    std::erase_if(waitingFiles, [&](const ArrivedFile& file) {
-        if (fullDirectories.contains(file.directory)) return false;
-        if (isOver) {
+    for (auto file = waitingFiles.begin(); file != waitingFiles.end() && !isLate;) {
+        if (fullDirectories.contains(file->directory)) {
+            ++file;
+        } else if (isOver) {
             isLate = true;
-            return false;
+        } else {
+            if (StoreFile(*file)) {
+                waitingSize -= file->GetSize();
+                file = waitingFiles.erase(file);
+            } else {
+                fullDirectories.insert(file->directory);
+            }
+            isOver = Clock::now() >= end;
         }
-        const size_t size = file.GetSize();
-        const bool isStored = StoreFile(file);
-        if (isStored)
-            waitingSize -= size;
-        else
-            fullDirectories.insert(file.directory);
-        isOver = Clock::now() >= end;
-        return isStored;
-    });
+    }
     if (waitingFiles.empty()) isStoringReported = false;
     if (!fullDirectories.empty() && !isLate) nextAttempt = Clock::now() + std::chrono::seconds(1);
 }
@@ -147,7 +147,23 @@ ArrivedFiles& NetManager::GetInbox(const std::string& directory) {
 }
 
 std::vector<NetManager::ScriptMessage> NetManager::TakeScriptMessages() {
-    return isLate ? std::vector<ScriptMessage>() : std::exchange(scriptMessages, {});
+    std::map<ZandorId, uint64_t> firstFiles;  // that are late, by sender
+    if (isLate && !scriptMessages.empty())
+        for (const ArrivedFile& file : waitingFiles) firstFiles.try_emplace(file.message.sender, file.message.place);
+    std::vector<ScriptMessage> taken;
+    std::erase_if(scriptMessages, [&](ScriptMessage& message) {
+        const auto file = firstFiles.find(ParseUserId(message.sender));
+        if (file != firstFiles.end() && file->second < message.place) return false;
+        waitingSize -= message.GetSize();
+        taken.push_back(std::move(message));
+        return true;
+    });
+    return taken;
+}
+
+void NetManager::DropScriptMessages() {
+    for (const ScriptMessage& message : scriptMessages) waitingSize -= message.GetSize();
+    scriptMessages.clear();
 }
 
 // --- What leaves ---

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <memory>
 #include <set>
@@ -16,8 +17,8 @@
 std::string FormatUserId(const ZandorId& id);
 // Nobody when the text is not of that form.
 ZandorId ParseUserId(std::string_view text);
-// What stands between the last "-" and the last "." of the name.
-std::string UserIdTextFromFileName(std::string_view name);
+// What stands between the last "-" and the last "." of the file's name.
+std::string UserIdTextFromFileName(std::string_view path);
 
 // What users send one another: files, through two directories, and messages for scripts.
 //
@@ -29,7 +30,7 @@ class NetManager {
     static constexpr std::string_view WarpExtension = "warp";
     static constexpr int32_t DefaultPort = 49152;
 
-    // Sorts what the client has received. What takes longer than there is time for waits for the next call.
+    // Sorts what the client has received. Files that take longer than there is time for wait for the next call.
     void PumpIncoming();
     // What is known of the files that have arrived there.
     ArrivedFiles& GetInbox(const std::string& directory);
@@ -45,11 +46,16 @@ class NetManager {
     // Sends it to the scripts of another user. False when the client cannot.
     bool SendScriptMessage(const ZandorId& recipient, std::string_view body);
     struct ScriptMessage {
+        size_t GetSize() const { return sizeof *this + sender.capacity() + body.capacity(); }
+
         std::string sender;
         std::string body;
+        uint64_t place = 0;  // among all that has come
     };
-    // None as long as files that came before them are still to be written.
+    // None as long as files that the same user has sent before it are still to be written.
     std::vector<ScriptMessage> TakeScriptMessages();
+    // Those that nobody has taken.
+    void DropScriptMessages();
 
     // The game stands still meanwhile.
     std::chrono::milliseconds timeForFiles{20};
@@ -86,8 +92,8 @@ class NetManager {
     std::vector<ScriptMessage> scriptMessages;
     std::map<std::string, ArrivedFiles> inboxes;  // by directory
     // For which there was no room or no time. They may be for a user who has left since then.
-    std::vector<ArrivedFile> waitingFiles;
-    size_t waitingSize = 0;  // in bytes
+    std::deque<ArrivedFile> waitingFiles;
+    size_t waitingSize = 0;  // in bytes, with the messages
     bool isLate = false;     // no time
     Clock::time_point nextAttempt;
     bool isStoringReported = false;

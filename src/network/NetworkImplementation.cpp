@@ -34,6 +34,8 @@ void NetworkImplementation::WorldLoaded() {
 
 void NetworkImplementation::WorldDestroyed() {
     manager.Disconnect();
+    // They are for the agents of this world.
+    manager.DropScriptMessages();
     historyUpload.Forget();
     for (const auto& [user, agents] : wanted.GetAll()) presence.Unwatch(user);
     wanted.Clear();

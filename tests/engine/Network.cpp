@@ -123,6 +123,32 @@ TEST(Network, TheSmallServerForgetsNobodyAndNothing) {
     EXPECT_EQ(countFiles(folder / "ann"), 1u);
 }
 
+// However many wait for somebody who has no room for them.
+TEST(Network, BringsMessagesBetweenFiles) {
+    constexpr int fileCount = 30;
+    const SmallServer server;
+    TestFolder folder;
+    NetManager bob, ann;
+    bob.warpOutDirectory = folder / "out/";
+    for (int i = 0; i < fileCount; ++i) folder.Write("out/1T" + std::to_string(i) + "-2+0.warp", "a file");
+    ASSERT_EQ(LogIn(bob, server, "Bob"), CZandorClient::State::Online);
+    EXPECT_TRUE(WaitUntil([&] {
+        bob.SendOutbox();
+        return platform::ListDirectory(bob.warpOutDirectory, "*")->empty();
+    }));
+    ASSERT_EQ(LogIn(ann, server, "Ann"), CZandorClient::State::Online);
+    EXPECT_TRUE(bob.SendScriptMessage({2, 0}, "hello"));
+    int filesBefore = 0;
+    EXPECT_TRUE(WaitUntil([&] {
+        while (const auto message = ann.client.TakeMessage()) {
+            if (message->data.ends_with("hello")) return true;
+            ++filesBefore;
+        }
+        return false;
+    }));
+    EXPECT_LT(filesBefore, fileCount);
+}
+
 TEST(Network, MeetsOnTheServerThatThePlayerOfAnInstalledGameHasChosen) {
     const SmallServer server;
     RunningGame game;

@@ -174,6 +174,18 @@ TEST_F(Module, CarriesMessagesBetweenScripts) {
     Check({{"net: head", "1 channels\nnews: someone \n"}});
 }
 
+TEST_F(Module, LeavesMessagesBehindWithTheirWorld) {
+    Install(1000, "testnote 1000");
+    GoOnline();
+    server.WriteUserMessage(otherUser, Pack(12, 1, 0, 4) + "news" + Pack(1000, 0, 1, 0, 1));
+    server.WriteMessage(MessageType::KeepAliveProbe, "", 0, std::string(12, 0));
+    server.ReadMessage(4);
+    network.WorldDestroyed();
+    network.hearing.Add("news", handle);
+    network.Update(++tick);
+    EXPECT_THAT(TakeNotes(), IsEmpty());
+}
+
 TEST_F(Module, TellsAgentsWhoComesAndGoes) {
     Install(ScriptEvent::UserOnline, "testnote 137");
     Install(ScriptEvent::UserOffline, "testnote 138");
@@ -285,6 +297,14 @@ TEST_F(Module, AsksTheServerForScripts) {
     EXPECT_EQ(RunWaiting("net: unik \"8+0\" va00 outs va00", answer(Pack(0, 8, 0, 0, 0, 99) + "Dan")), "");
     EXPECT_EQ(RunWaiting("net: unik \"8+0\" va00 outs va00", answer(Pack(0, 8, 0, 0, 0, 3) + "Dan")), "Dan");
     EXPECT_EQ(Run("net: unik \"8+0\" va00 outs va00"), "Dan");
+    // Whatever has become of his name meanwhile.
+    Run("sets game \"asked\" \"9+0\"");
+    EXPECT_EQ(RunWaiting("net: unik game \"asked\" va00 outs va00",
+                         [&] {
+                             Run("setv game \"asked\" 1");
+                             answer(Pack(0, 9, 0, 0, 0, 3) + "Eve")();
+                         }),
+              "Eve");
 }
 
 TEST_F(Module, KeepsASavedPasswordThatItCannotRead) {

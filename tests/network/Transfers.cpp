@@ -85,6 +85,7 @@ TEST(UserIds, AreTexts) {
     EXPECT_EQ(UserIdTextFromFileName("a-b/1766000000T7-12345+2.warp"), "12345+2");
     EXPECT_EQ(UserIdTextFromFileName("a.b-c"), "");
     EXPECT_EQ(UserIdTextFromFileName("plain"), "");
+    EXPECT_EQ(UserIdTextFromFileName("jean-7+1/letter.warp"), "");
 }
 
 // The server may have read a file, and end before it has dealt with it. But it answers in order.
@@ -206,6 +207,7 @@ TEST_F(Transfers, TakeEachCreatureOnce) {
 }
 
 // The game goes on between them, the server learns of each one, and no message comes before the file that it is about.
+// Whoever sends many keeps nobody else from being heard.
 TEST_F(Transfers, TakeInEachTickOnlyWhatThereIsTimeFor) {
     manager.timeForFiles = {};
     Connect();
@@ -220,29 +222,32 @@ TEST_F(Transfers, TakeInEachTickOnlyWhatThereIsTimeFor) {
         server.WriteMessage(MessageType::AskOnline, "", server.ReadMessage().header.transactionId);
         EXPECT_TRUE(answer->Wait(60'000));
     };
+    const auto takeMessages = [&] {
+        std::string bodies;
+        for (const NetManager::ScriptMessage& message : manager.TakeScriptMessages()) bodies += message.body;
+        return bodies;
+    };
     constexpr size_t fileCount = 7;
     for (size_t i = 0; i < fileCount; ++i) write(std::to_string(i));
+    server.WriteUserMessage({7, 0}, scriptEnvelope + " of somebody else");
     synchronise();
-    for (size_t count : {1u, 2u}) {
+    for (const char* const messages : {"0 of somebody else", "1"}) {
         manager.PumpIncoming();
-        EXPECT_EQ(List("in").size(), count);
+        EXPECT_EQ(takeMessages(), messages);
         EXPECT_EQ(server.ReadMessage(4).header.type, MessageType::KeepAliveReply);
-        EXPECT_THAT(manager.TakeScriptMessages(), IsEmpty());
-        manager.PumpIncoming();
-        EXPECT_EQ(List("in").size(), count);
-        EXPECT_EQ(manager.TakeScriptMessages().size(), 1u);
+        EXPECT_FALSE(server.HasMessage());
     }
+    EXPECT_EQ(List("in").size(), 2u);
 
     // Going offline does not take longer either, and what has come by then is still for this user.
     manager.Disconnect();
     manager.warpInDirectory = folder / "out/";
-    while (List("in").size() < fileCount) {
-        const size_t count = List("in").size();
-        EXPECT_THAT(manager.TakeScriptMessages(), IsEmpty());
+    EXPECT_EQ(takeMessages(), "23");
+    for (size_t count = 5; count <= fileCount; ++count) {
         manager.PumpIncoming();
-        ASSERT_EQ(List("in").size(), count + 1);
+        EXPECT_EQ(List("in").size(), count);
+        EXPECT_EQ(takeMessages(), std::to_string(count - 1));
     }
-    EXPECT_EQ(manager.TakeScriptMessages().size(), fileCount - 2);
 }
 
 // Those that are equal, too. The server sends a file again when the game was killed before the answer.

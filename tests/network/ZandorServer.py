@@ -30,6 +30,7 @@ LONGEST_NAME = 256
 WRONG_PASSWORD, ALREADY_ONLINE = 3, 1
 SECONDS_BETWEEN_PROBES = 30
 LONGEST_SILENCE = 90  # of somebody whose line may be dead
+MOST_FILES_UNDER_WAY = 5  # a game has room for as many, even where its disk is full, and hears messages all the while
 
 
 class Records:
@@ -104,7 +105,8 @@ class Connection:
     def __init__(self, server, reader, writer):
         self.server, self.reader, self.writer = server, reader, writer
         self.number = 0  # of the user, and of the connection
-        self.new_file = asyncio.Event()
+        self.files_under_way = set()  # their numbers
+        self.may_deliver = asyncio.Event()  # there is another file, or one has arrived
         self.received = self.sent = 0
 
     def write(self, message):
@@ -150,6 +152,8 @@ class Connection:
         try:
             while await self.serve():
                 await self.writer.drain()
+                # Others have their turn, however much has come from here at once.
+                await asyncio.sleep(0)
         finally:
             for watchers in self.server.watchers.values():
                 watchers.discard(self)
@@ -170,13 +174,17 @@ class Connection:
         again, and the game knows it by its number."""
         last = 0
         while True:
-            self.new_file.clear()
-            while file := self.server.records.get_next_file(self.number, last):
+            self.may_deliver.clear()
+            while len(self.files_under_way) < MOST_FILES_UNDER_WAY:
+                file = self.server.records.get_next_file(self.number, last)
+                if not file:
+                    break
                 last, sender, content = file
+                self.files_under_way.add(last)
                 self.send(9, content, user=sender, reserved=last)
                 self.send_probe(last)
                 await self.writer.drain()
-            await self.new_file.wait()
+            await self.may_deliver.wait()
 
     async def serve(self):
         """One message. The next one is read only when this one is dealt with: whoever has an answer knows that all that
@@ -206,6 +214,8 @@ class Connection:
             answer(reserved=int(number in online))
         elif kind == 20 and number != 0:
             self.server.records.remove_file(self.number, number)
+            self.files_under_way.discard(number)
+            self.may_deliver.set()
         elif kind == 24:
             uptime = int((time.monotonic() - self.server.start) * 1000)
             answer(body=struct.pack("<4I", uptime, len(online), self.received, self.sent))
@@ -226,7 +236,7 @@ class Connection:
         if is_file:
             self.server.records.add_file(recipient, self.number, message)
             if connection:
-                connection.new_file.set()
+                connection.may_deliver.set()
         # Others are for whoever is there and listens.
         elif connection and connection.writer.transport.get_write_buffer_size() < MOST_DATA:
             connection.send(9, message, user=self.number)

@@ -145,10 +145,11 @@ std::optional<ZandorUserMessage> CZandorClient::TakeMessage() {
     return message;
 }
 
-void CZandorClient::ConfirmFiles() {
+void CZandorClient::ConfirmFiles(const ZandorUserMessage* firstMissing) {
     const std::lock_guard lock(guard);
-    if (inbox.empty()) areFilesSafe = true;
-    for (; !heldProbes.empty() && heldProbes.front().place <= inboxCount - inbox.size(); heldProbes.pop_front())
+    if (inbox.empty() && !firstMissing) areFilesSafe = true;
+    const uint64_t safeCount = firstMissing ? firstMissing->place : inboxCount - inbox.size();
+    for (; !heldProbes.empty() && heldProbes.front().place <= safeCount; heldProbes.pop_front())
         if (connection) connection->GetSocket().Send(MakeKeepAliveReply(connectionId, heldProbes.front().header));
     roomInInbox.notify_one();
 }
@@ -264,9 +265,9 @@ bool CZandorClient::ReceiveUserMessage(const VorelMessageHeader& header, VorelSo
     const auto envelope = Envelope::Read(message->data);
     std::unique_lock lock(guard);
     WaitForRoom(lock);
+    message->place = inboxCount++;
     inbox.push_back(std::move(*message));
     inboxSize += GetSize(inbox.back());
-    ++inboxCount;
     if (envelope && envelope->kind == Envelope::File) areFilesSafe = false;
     return true;
 }

@@ -64,9 +64,9 @@ class CZandorClient : private VorelLowLevelClientHandlers {
     bool SendMessage(const ZandorId& recipient, std::string_view data);
     // The oldest one.
     std::optional<ZandorUserMessage> TakeMessage();
-    // All files that were taken are on the disk. The server keeps them until it learns that: a probe is not answered as
-    // long as one that came before it is missing.
-    void ConfirmFiles();
+    // All files that were taken are on the disk, or all before the given one. The server keeps them until it learns
+    // that: a probe is not answered as long as one that came before it is missing.
+    void ConfirmFiles(const ZandorUserMessage* firstMissing = nullptr);
 
     // --- Other users ---
 

@@ -86,6 +86,7 @@ struct ZandorUserMessage {
     uint32_t number = 0;
     // What other servers may leave in its place is smaller, and stands for no file.
     static constexpr uint32_t LowestNumber = 1u << 31;
+    uint64_t place = 0;  // so many messages have come before it
     std::string data;
 };
 

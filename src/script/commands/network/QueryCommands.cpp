@@ -53,14 +53,27 @@ void Command_RUSO(ZELKMachine& machine) {
 }
 
 void Command_UNIK(ZELKMachine& machine) {
-    const ZandorId user = ParseUserId(machine.FetchString());
+    std::string userText;
+    if (machine.stringStack.empty()) {
+        userText = machine.FetchString();
+    } else {
+        // It has waited, for the user of then: the operand may name another one by now.
+        userText = std::move(machine.stringStack.back());
+        machine.stringStack.pop_back();
+        machine.FetchValue();
+    }
+    const ZandorId user = ParseUserId(userText);
     ZELKVar& result = machine.FetchVariable();
     CZandorClient& client = GetNetworkModule().manager.client;
     std::string nickname;
     if (user.IsValid()) nickname = client.GetNickname(user);
     if (user.IsValid() && nickname.empty()) {
         const auto answer = GetAnswer(nicknames[user], {.type = MessageType::AskNickname, .user = user});
-        if (!answer) return machine.RepeatLater();
+        if (!answer) {
+            machine.RepeatLater();
+            machine.stringStack.push_back(std::move(userText));
+            return;
+        }
         nicknames.erase(user);
         const auto found =
             ReadPresence(std::string_view(*answer).substr(std::min(answer->size(), sizeof(VorelMessageHeader))));
