@@ -44,6 +44,18 @@ TEST_F(NavigableEmission, FollowsTheFloorForThirtyRooms) {
     }
 }
 
+// Not even by a rounding: creatures follow the faintest smell.
+TEST_F(NavigableEmission, LeavesNothingWhenAllIsTakenBack) {
+    AddChain(3, 300);
+    for (const float diffusion : {0.8f, 1e10f}) {
+        SCOPED_TRACE(diffusion);
+        map.SetPropertyRates(0, smell, 1, 0, diffusion);
+        for (const float sign : {1.0f, -1.0f})
+            for (const float amount : {0.2f, 0.7f, 0.4f}) map.EmitNavigableProperty(1, smell, sign * amount);
+        for (const int32_t id : map.GetRoomIds()) EXPECT_EQ(GetSum(id), 0) << id;
+    }
+}
+
 TEST_F(NavigableEmission, OnlyTheClassicWayAddsUpAlongSeveralPaths) {
     AddMetaRoom(0, 0, 1000, 1000);
     AddBox(0, 0, 0, 100, 100);

@@ -63,6 +63,20 @@ TEST_F(RoomProperties, GainTakesUpEmissionsAndLossLetsGo) {
     }
 }
 
+// However odd they were, all is well as soon as they are sound again.
+TEST_F(RoomProperties, RecoverFromOddRates) {
+    AddDefaultMap();
+    for (const auto& [change, diffusion] : {std::pair(0.1f, -0.5f), {100.0f, 0.5f}, {0.0f, 100.0f}}) {
+        SCOPED_TRACE(diffusion);
+        ASSERT_TRUE(map.SetRoomProperty(1, heat, 0.5f));
+        ASSERT_TRUE(map.SetPropertyRates(0, heat, change, change, diffusion));
+        for (int32_t i = 0; i < 100; ++i) Step(heat);
+        ASSERT_TRUE(map.SetPropertyRates(0, heat, 1, 1, 0.5f));
+        for (int32_t i = 0; i < 3; ++i) Step(heat);
+        for (const int32_t id : map.GetRoomIds()) EXPECT_EQ(GetValue(id, heat), 0) << id;
+    }
+}
+
 // What the step has laid out must follow every change of the map.
 TEST_F(RoomProperties, ChangesOfTheMapTakeEffectInTheNextStep) {
     AddMetaRoom(0, 0, 1000, 100);

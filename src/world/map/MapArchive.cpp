@@ -188,8 +188,6 @@ bool Room::Read(QuillarksArchive& archive) {
     properties.fill({});
     for (int32_t i = 0; i < count; ++i) {
         archive.Read(properties[i].value);
-        // Agents emit anew after loading.
-        if (Map::IsNavigableProperty(i)) properties[i].value = 0;
         archive.Read(properties[i].previousValue);
         archive.Read(properties[i].earlierValue);
     }
@@ -199,6 +197,9 @@ bool Room::Read(QuillarksArchive& archive) {
     } else {
         archive.Get<float>();
     }
+    // Agents emit anew after loading.
+    for (int32_t i = 0; i < count; ++i)
+        if (Map::IsNavigableProperty(i)) properties[i] = {};
     archive.Read(transferTotal);
     archive.Read(perimeter);
     archive.Read(musicTrack);

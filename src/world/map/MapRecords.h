@@ -100,7 +100,8 @@ struct alignas(16) RoomProperty {
     float value = 0;
     float previousValue = 0;
     float earlierValue = 0;
-    float pendingEmission = 0;  // gathered since the property's last step
+    // Gathered since the property's last step. A navigable one has none, and keeps here what its value rounds off.
+    float pendingEmission = 0;
 };
 
 // An area with vertical left and right sides; ceiling and floor may slope.
@@ -151,7 +152,7 @@ class Room : public PersistentObject {
 
     uint64_t emissionMark = 0;  // the last emission that reached this room
     float floodAmount = 0;      // what it passes on while an emission floods the map
-    float valueBefore = 0;      // of the property of an emission that may have to be taken back
+    RoomProperty smellBefore;   // the property of an emission that may have to be taken back
     std::array<RoomProperty, PropertyCount> properties;
 
   private:

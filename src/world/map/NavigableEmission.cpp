@@ -60,7 +60,7 @@ class Emission {
     float Share(const Room& from, const Room& to, float amount, int32_t strength) const {
         return amount * Diffusion(from) * Diffusion(to) * float(strength) * 0.01f;
     }
-    void Add(Room& room, float amount) const { room.properties[property].value += amount; }
+    void Add(Room& room, float amount) const;
     void AddClassic(Room& room, float amount);
     bool IsMarked(const Room& room) const { return room.emissionMark == mark; }
     // The next room along the floor; null at a closed door or where the floor ends.
@@ -77,10 +77,20 @@ class Emission {
     const Map& map;
     const int32_t property;
     const uint64_t mark;
-    int32_t roomsLeft = 10'000'000;  // for the classic way; no map that is fit for it needs as many
+    int32_t roomsLeft = 100'000;  // for the classic way; no map that is fit for it needs as many
 };
 
 }  // namespace
+
+// Creatures follow the faintest smell: none may be left by a rounding when all that has been emitted is taken back. And
+// infinity could never be taken back.
+void Emission::Add(Room& room, float amount) const {
+    if (!std::isfinite(amount)) return;
+    RoomProperty& smell = room.properties[property];
+    const double sum = double(smell.value) + smell.pendingEmission + amount;
+    smell.value = float(sum);
+    smell.pendingEmission = float(sum - smell.value);
+}
 
 // Room by room through all links and doors, each room once.
 void Emission::Flood(Room& start, float amount, std::vector<Room*>& level, std::vector<Room*>& nextLevel) {
@@ -110,7 +120,7 @@ void Emission::Flood(Room& start, float amount, std::vector<Room*>& level, std::
 void Emission::AddClassic(Room& room, float amount) {
     if (!IsMarked(room)) {
         room.emissionMark = mark;
-        room.valueBefore = room.properties[property].value;
+        room.smellBefore = room.properties[property];
     }
     Add(room, amount);
     --roomsLeft;
@@ -119,7 +129,7 @@ void Emission::AddClassic(Room& room, float amount) {
 void Emission::TakeBack() const {
     for (const int32_t id : map.GetRoomIds()) {
         Room& room = *map.GetRoom(id);
-        if (IsMarked(room)) room.properties[property].value = room.valueBefore;
+        if (IsMarked(room)) room.properties[property] = room.smellBefore;
     }
 }
 
@@ -261,8 +271,8 @@ static const char* GetPropertyName(int32_t property) {
 
 // Both ways of spreading, timed and compared. The values of the second one stay.
 void Map::CompareEmissions(Room& start, int32_t index, float strength) {
-    std::vector<float> before;
-    for (const int32_t id : roomIds) before.push_back(GetRoom(id)->properties[index].value);
+    std::vector<RoomProperty> before;
+    for (const int32_t id : roomIds) before.push_back(GetRoom(id)->properties[index]);
 
     struct Outcome {
         double sum = 0;
@@ -276,15 +286,15 @@ void Map::CompareEmissions(Room& start, int32_t index, float strength) {
         Outcome outcome;
         for (size_t i = 0; i < before.size(); ++i) {
             const float value = GetRoom(roomIds[i])->properties[index].value;
-            if (value == before[i]) continue;
-            outcome.sum += double(value) - double(before[i]);
+            if (value == before[i].value) continue;
+            outcome.sum += double(value) - double(before[i].value);
             ++outcome.rooms;
         }
         statistics.Add(time.count() / 1000, outcome.rooms);
         return outcome;
     };
     const Outcome classic = measure(comparison.classic, &Emission::SpreadClassic);
-    for (size_t i = 0; i < before.size(); ++i) GetRoom(roomIds[i])->properties[index].value = before[i];
+    for (size_t i = 0; i < before.size(); ++i) GetRoom(roomIds[i])->properties[index] = before[i];
     const Outcome visited = measure(comparison.visited, &Emission::SpreadVisited);
 
     const double difference = std::abs(classic.sum - visited.sum);

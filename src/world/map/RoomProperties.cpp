@@ -48,9 +48,12 @@ void Map::StepRoomProperties() {
         const PropertyRates& rate = rates[size_t(stepRecords[i]->type) * Room::PropertyCount + property];
         const float emitted = 1 - 1 / (std::max(0.0f, entry.pendingEmission) + 1);
         const float change = entry.value > emitted ? rate.loss : rate.gain;
-        stepRooms[i].level = emitted * change + entry.value * (1 - change);
+        const float level = emitted * change + entry.value * (1 - change);
+        // What is no number would spread to all rooms, and stay there for ever. Rates may lead to it, and a diffusion
+        // below 0 has no root.
+        stepRooms[i].level = std::isfinite(level) ? level : 0;
         stepRooms[i].value = 0;
-        stepRooms[i].rootOfDiffusion = rate.rootOfDiffusion;
+        stepRooms[i].rootOfDiffusion = rate.rootOfDiffusion > 0 ? rate.rootOfDiffusion : 0;
         entry.earlierValue = entry.previousValue;
         entry.previousValue = entry.value;
         entry.pendingEmission = 0;
@@ -115,6 +118,7 @@ bool Map::SetRoomProperty(int32_t roomId, int32_t index, float value) {
     Room* const room = GetRoom(roomId);
     if (!room || !IsProperty(index)) return false;
     room->properties[index].value = value;
+    if (IsNavigableProperty(index)) room->properties[index].pendingEmission = 0;
     propertiesInUse[index] = true;
     return true;
 }
@@ -144,7 +148,7 @@ bool Map::ReadPropertyWithoutOwnEmission(int32_t roomId, int32_t index, float ow
 void Map::ClearNavigableProperties() {
     for (int32_t property = 0; property < Room::PropertyCount; ++property) {
         if (!IsNavigableProperty(property)) continue;
-        for (const int32_t id : roomIds) GetRoom(id)->properties[property].value = 0;
+        for (const int32_t id : roomIds) GetRoom(id)->properties[property] = {};
     }
 }
 
