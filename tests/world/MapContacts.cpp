@@ -112,6 +112,7 @@ TEST_F(CornerBounces, TurnBackWhereNoDoorEnds) {
 TEST_F(CornerBounces, SeeBothSidesOfASeam) {
     AddBox(metaRoom, 1000, 100, 1300, 500);
     AddBox(metaRoom, 1300, 100, 2000, 500);
+    AddBox(AddMetaRoom(2000, 0, 1000, 500), 2000, 100, 2300, 500);  // whose wall does not count
     const Vector2 onFloor = Bounce({1300, 500}, {3, 4}).motion;
     ASSERT_TRUE(map.SetMetaRoomWrap(metaRoom, true));
     EXPECT_EQ(onFloor, Vector2(3, -4));

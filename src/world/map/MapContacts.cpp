@@ -173,14 +173,20 @@ const Door& CornerDoors::ChooseDoor(const Door& one, const Door& other) const {
 void Map::BounceAtCorner(Vector2 corner, Vector2 motion, const Vector2* axis, int32_t permeability, int32_t metaRoomId,
                          CornerBounce& bounce) const {
     CornerDoors found(motion);
+    const MetaRoom* const metaRoom = GetMetaRoom(metaRoomId);
+    const bool wraps = metaRoom && metaRoom->wraps;
     const auto collect = [&](Vector2 place, bool isFarEdge) {
         RoomsAtPoint here;
         FindRoomsAtPoint(place, here);
-        for (int32_t i = 0; i < here.count; ++i) {
-            const Room& room = *here.rooms[i];
+        const auto begin = here.rooms.begin();
+        // Rooms of the metaroom next door may begin right at the seam.
+        const auto end = std::remove_if(begin, begin + here.count,
+                                        [&](const Room* room) { return wraps && room->metaRoomId != metaRoomId; });
+        for (auto present = begin; present != end; ++present) {
+            const Room& room = **present;
             const auto isCounted = [&](const Door& door) {
                 const auto isBehind = [&](const Room* other) { return other->id == door.GetOtherRoomId(room.id); };
-                return std::any_of(here.rooms.begin(), here.rooms.begin() + i, isBehind);
+                return std::any_of(begin, present, isBehind);
             };
             for (const Door* const door : room.doors) {
                 if (door->permeability >= permeability || (door->start != place && door->end != place)) continue;
@@ -190,8 +196,7 @@ void Map::BounceAtCorner(Vector2 corner, Vector2 motion, const Vector2* axis, in
             }
         }
     };
-    const MetaRoom* const metaRoom = GetMetaRoom(metaRoomId);
-    if (metaRoom && metaRoom->wraps) {
+    if (wraps) {
         const float left = metaRoom->bounds.left;
         corner.x = metaRoom->FoldX(corner.x);
         collect(corner, false);
