@@ -83,6 +83,7 @@ void Agent::DetachLinks() {
 
 bool Agent::SetAttributes(uint32_t newAttributes) {
     const SeenPlace before = GetSeenPlace();
+    const int32_t metaRoomOfFloating = movementStatus == Floating ? GetMetaRoom() : -1;
     const uint32_t added = newAttributes & ~attributes;
     attributes = newAttributes;
     if (added & (SufferCollisions | SufferPhysics)) onFloor = true;
@@ -98,6 +99,8 @@ bool Agent::SetAttributes(uint32_t newAttributes) {
     }
     if (!(attributes & Floatable) && movementStatus == Floating) SetMovementStatus(Autonomous);
     StaySeenAt(before);
+    // Beside its partner it may have hung over the seam.
+    if (movementStatus == Autonomous) ShiftIntoWrapRange(metaRoomOfFloating);
     if (attributes & SufferPhysics) resting = false;
     if (EntityImage* const main = FindImage(0); main && !TestAttributes(Rotatable | Presence)) main->TurnAnimation(0);
     SetCameraShy((attributes & CameraShy) != 0);

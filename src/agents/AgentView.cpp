@@ -222,7 +222,9 @@ Vector2 Agent::GetWayTo(const Agent& other, OwnPoint from, OwnPoint to) const {
 Vector2 Agent::GetPlaceForScripts(OwnPoint point) const {
     Vector2 place(point);
     const Agent& bearer = FindBearer();
-    if (!HasSeams() || &bearer == this || bearer.movementStatus == Floating) return place;
+    // A free agent has its centre in the metaroom. The hand has only the point there that is the mouse.
+    const bool isFree = &bearer == this && !(kindFlags & PointerAgentKind);
+    if (!HasSeams() || isFree || bearer.movementStatus == Floating) return place;
     const MetaRoom* const metaRoom = theWorld->GetMap().GetMetaRoom(GetMetaRoom());
     const float centre = GetCentre().x;
     if (metaRoom && metaRoom->wraps) place.x += metaRoom->FoldX(centre) - centre;

@@ -166,6 +166,8 @@ TEST_F(AgentPlaces, FollowAPartnerOverTheSeamOnlyWhileFloating) {
         partner.ShiftIntoWrapRange(metaRoom);
         EXPECT_EQ(partner.GetCentre().x, 1010);
         EXPECT_EQ(box.GetCentre().x, floats ? 700 : 1700);
+        box.SetAttributes(0);
+        EXPECT_EQ(box.GetCentre().x, 1700);
     }
 }
 

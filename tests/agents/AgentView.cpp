@@ -169,6 +169,13 @@ TEST_F(AgentView, LeadsScriptsToPassengers) {
     }
 }
 
+// The mouse is on this side of the seam, and the middle of the hand on the other one.
+TEST_F(AgentView, LeadsScriptsToTheHand) {
+    Show(round, {2900, 2200});
+    pointer.AsAgent().MoveTo({2998, 2300});
+    CheckWith("targ pntr ", {{"outv posx", "2002.000000"}, {"outv gmap posx posy", std::to_string(round)}});
+}
+
 // The middle of the view lies beyond the seam.
 TEST_F(AgentView, BringsTheMusicOfItsOwnMetaRoom) {
     SDL_InitSubSystem(SDL_INIT_AUDIO);
