@@ -53,6 +53,17 @@ TEST_F(WalkingWords, PlaceTheFoot) {
     EXPECT_NEAR(creature.GetDownFoot().y, 380, 1);
 }
 
+// It stays on the foot that it has just stepped on.
+TEST_F(WalkingWords, MoveItInTheMiddleOfAStep) {
+    EXPECT_EQ(Ask(creature, "walk"), "");
+    for (int tick = 0; tick < 30; ++tick) {
+        Update(creature);
+        const Vector2 foot = creature.GetDownFoot();
+        EXPECT_EQ(Ask(creature, "mvby -1 0"), "");
+        ASSERT_EQ(creature.GetDownFoot(), foot - (Vector2{1, 0})) << tick;
+    }
+}
+
 // Its other foot stands behind the seam.
 TEST_F(WalkingWords, PlaceItBesideTheSeamOfAnotherMetaRoom) {
     EXPECT_EQ(RunThrough("outv addm 2000 0 1000 500 \"\" outv addr 1 2000 3000 0 0 400 400"), "12");

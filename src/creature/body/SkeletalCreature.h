@@ -126,6 +126,7 @@ class SkeletalCreature : public Creature {
     // 0 and 1 the ears, 2 the hair, 3 the mouth, 4 the top of the head.
     Vector2 GetHeadPoint(int32_t index) const;
 
+    void MoveRelative(Vector2 delta) override;
     void MoveBy(Vector2 delta) override;
     void MoveTo(Vector2 newPosition) override;
     void MoveDownFoot(Vector2 place) override;

@@ -16,6 +16,13 @@ void SkeletalCreature::MoveBy(Vector2 delta) {
     RememberStance();
 }
 
+// On the same foot.
+void SkeletalCreature::MoveRelative(Vector2 delta) {
+    if (!body || movementStatus == Floating) return Agent::MoveRelative(delta);
+    downFootPoint = downFootPoint + delta;
+    SettleBody();
+}
+
 void SkeletalCreature::SettleBody() {
     PositionBodyParts();
     RememberStance();
