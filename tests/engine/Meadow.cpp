@@ -471,6 +471,21 @@ TEST_F(Meadow, HasMeadlingsThatLearnWordsAndDoWhatTheyAreTold) {
     EXPECT_LE(countSayings("second", "targ pntr ordr writ va00 \"drop\""), patience);
 }
 
+TEST_F(Meadow, WakesWhoeverIsCalledByAName) {
+    Start();
+    NameMeadlings();
+    const std::string first = "targ game \"first\" ";
+    // It is too young to know it.
+    game.Run(first + "hist name gtos 0 \"Wanda\"");
+    bool isAwake = false;
+    for (int calls = 0; calls < 10 && !isAwake; ++calls) {
+        game.Run(first + "aslp 1 seta va00 targ rtar 1 2 3 mesg wrt+ targ 1000 \"Wanda!\" va00 0");
+        RunTicks(3);
+        isAwake = game.Run(first + "outv aslp") == "0";
+    }
+    EXPECT_TRUE(isAwake);
+}
+
 // The player begins to speak with the hand on a machine.
 TEST_F(Meadow, CallsThingsAsThePlayerDoes) {
     game.Write("user.cfg", game.Read("user.cfg") + "Language de\n");

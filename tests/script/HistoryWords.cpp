@@ -48,7 +48,10 @@ TEST_F(HistoryWords, NameAndForgetCreatures) {
     const std::string moniker = "\"" + GetMoniker(creature) + "\"";
     EXPECT_EQ(RunThrough("hist name " + moniker + " \"Ann\" outs hist name " + moniker + " outv ooww " + moniker),
               "Ann2");
-    EXPECT_EQ(creature.AsCreature().GetLinguisticFaculty().GetWord(LinguisticFaculty::Personal, 0).word, "ann");
+    // It has yet to learn to say it.
+    const VocabWord& name = creature.AsCreature().GetLinguisticFaculty().GetWord(LinguisticFaculty::Personal, 0);
+    EXPECT_EQ(name.word, "ann");
+    EXPECT_LT(name.strength, 1);
     EXPECT_EQ(RunThrough("hist wipe " + moniker), Fail(RunError::HistoryInUse));
     GetAgentManager().KillAgent(creature);
     // Its genome is known, but nobody has it any more.

@@ -128,7 +128,7 @@ void Command_NAME(ZELKMachine& machine) {
     if (name == history.name) return;
     history.name = name;
     if (const Creature* const creature = GetAgentManager().FindCreatureByMoniker(moniker).Get<Creature>())
-        creature->GetLinguisticFaculty().LearnWord(LinguisticFaculty::Personal, 0, name, true);
+        creature->GetLinguisticFaculty().LearnWord(LinguisticFaculty::Personal, 0, name, false);
 }
 
 // --- All histories ---
