@@ -83,7 +83,9 @@ void Agent::DetachLinks() {
 
 bool Agent::SetAttributes(uint32_t newAttributes) {
     const SeenPlace before = GetSeenPlace();
-    const int32_t metaRoomOfFloating = movementStatus == Floating ? GetMetaRoom() : -1;
+    // Beside a partner in the world it may hang over the seam.
+    const bool hasPartner = movementStatus == Floating && FindBearer().movementStatus != Floating;
+    const int32_t metaRoomOfPartner = hasPartner ? GetMetaRoom() : -1;
     const uint32_t added = newAttributes & ~attributes;
     attributes = newAttributes;
     if (added & (SufferCollisions | SufferPhysics)) onFloor = true;
@@ -99,8 +101,7 @@ bool Agent::SetAttributes(uint32_t newAttributes) {
     }
     if (!(attributes & Floatable) && movementStatus == Floating) SetMovementStatus(Autonomous);
     StaySeenAt(before);
-    // Beside its partner it may have hung over the seam.
-    if (movementStatus == Autonomous) ShiftIntoWrapRange(metaRoomOfFloating);
+    if (movementStatus == Autonomous) ShiftIntoWrapRange(metaRoomOfPartner);
     if (attributes & SufferPhysics) resting = false;
     if (EntityImage* const main = FindImage(0); main && !TestAttributes(Rotatable | Presence)) main->TurnAnimation(0);
     SetCameraShy((attributes & CameraShy) != 0);
