@@ -140,7 +140,8 @@ TEST_F(BodyDrawings, TellWhichPartsAreMissing) {
         for (int i = 0; i < faceCount; ++i) faces += "face\n";
         testing::internal::CaptureStderr();
         EXPECT_EQ(Make(body + faces), "");
-        const std::string fault = folder / "source/bodies.pic:82: a head needs 6 faces, or 12 when some of them move";
+        const std::string fault =
+            folder / "source/bodies.pic:82: hint: a head needs 6 faces, or 12 when some of them move";
         EXPECT_EQ(
             testing::internal::GetCapturedStderr(),
             faceCount == 6 || faceCount == 12 ? "" : fault + "; this one has " + std::to_string(faceCount) + "\n");
