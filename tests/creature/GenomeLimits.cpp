@@ -49,23 +49,36 @@ using GenomeLimits = FacultyTest;
 
 }  // namespace
 
-TEST_F(GenomeLimits, KeepBrainsSmallEnoughToBeSaved) {
+// The largest brain and the largest body, each at two ages.
+TEST_F(GenomeLimits, LeaveCreaturesSmallEnoughToTravel) {
     constexpr size_t mostCells = 131'072;
     std::vector<TestGene> genes;
     for (const int stage : {0, 1}) {
         for (int lobe = 0; lobe < 10; ++lobe) genes.push_back(MakeLobe("wide", 255, 255, stage));
         for (int tract = 0; tract < 10; ++tract) genes.push_back(MakeTract("wide", "wide", tract % 2 == 0, stage));
         genes.push_back(MakeLobe("last", 1, 2, stage));
+        for (int organ = 0; organ < 130; ++organ) {
+            genes.push_back({.type = OrganGene, .subtype = WholeOrganGene, .data = "organ", .stage = stage});
+            for (const int subtype : {ReceptorGene, EmitterGene, ReactionGene})
+                for (char part = 0; part < 90; ++part)
+                    genes.push_back({.type = ChemistryGene,
+                                     .subtype = subtype,
+                                     .data = {1, 5, part, 40, 0, 1, most},
+                                     .stage = stage});
+        }
     }
     Creature& creature = MakeCreature(genes);
     EXPECT_LE(CountCells(creature), mostCells);
     EXPECT_EQ(creature.GetBrain().GetLobe("last").GetNeuronCount(), 2);
     creature.GetLifeFaculty().ForceAgeing();
     EXPECT_LE(CountCells(creature), mostCells);
+    EXPECT_GT(CountCells(creature), mostCells / 2);
     Live(creature, 1);
     const std::string stored = WriteAgent(creature.GetSelfHandle(), QuillarksArchive::CloneAlone,
                                           QuillarksArchive::CurrentVersion, CreatureLoad::MostBytesOfArchive);
-    EXPECT_LE(stored.size(), CreatureLoad::MostBytesOfArchive);
+    const AgentHandle copy = ReadAgent(stored, QuillarksArchive::CloneAlone, CreatureLoad::MostBytesOfArchive);
+    EXPECT_EQ(CountCells(copy.AsCreature()), CountCells(creature));
+    DiscardAgent(copy);
 }
 
 // Among more neurons than a draw can tell apart, the last ones would never be found.
