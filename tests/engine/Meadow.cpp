@@ -173,10 +173,11 @@ TEST_F(Meadow, HasMothsThatFlutterOffWhenTheyArePushedOrPulled) {
     std::set<int> wings;
     for (; !HasFailure() && wings.size() < 4; RunTicks(1)) wings.insert(int(read("pose")) % 4);
 
-    // By day it rests, wherever it was going.
+    // By day it rests, wherever it was going, unless it is above the water.
     LetWorldGoOn();
-    while (!HasFailure() && read("time") != 1) game.Run("outv wolf 0 2");
-    game.Run("targ game \"moth\" spin 0.25 svel 0 fvel 5 tick 1");
+    game.Run("outv wolf 0 2");
+    WaitFor("1", "doif time eq 1 dbg: paws outv 1 endi");
+    game.Run("targ game \"moth\" mvto 700 500 spin 0.25 svel 0 fvel 5 tick 1");
     RunTicks(10);
     EXPECT_EQ(read("velx"), 0);
 }
@@ -278,9 +279,11 @@ TEST_F(Meadow, HoldsTheViewWhileTheHandHoldsWhomItFollows) {
     PressButton(chooseNext);
     const std::string first = "targ game \"first\" ", isFollowed = "doif trck eq game \"first\" outv 1 endi";
     WaitFor("1", isFollowed);
+    // There is more to see above the ground.
+    const std::string isGroundLow =
+        "scam null 0 " + first + "setv va00 posb subv va00 cmry doif va00 gt 100 outv meta endi";
+    WaitFor("0", isGroundLow);
     RunTicks(25);
-    EXPECT_GT(std::stof(game.Run("scam null 0 " + first + "setv va00 posb subv va00 cmry outv va00")), 80)
-        << "there is more to see above the ground";
 
     TakeInHand(screen, first);
     const std::string getMiddle = "scam null 0 outv cmrx outs \" \" outv cmry", middle = game.Run(getMiddle);
@@ -293,6 +296,14 @@ TEST_F(Meadow, HoldsTheViewWhileTheHandHoldsWhomItFollows) {
     // After a while it has it in the middle again.
     WaitFor("1", "scam null 0 " + first + "setv va00 posx subv va00 cmrx absv va00 doif va00 lt 50 outv 1 endi");
     EXPECT_EQ(game.Run(isFollowed), "1");
+
+    // It goes through the gate, which is shut for a while after somebody has passed, and back.
+    for (const std::string place : {"1", "0"})
+        for (; !HasFailure() && game.Run("outv meta") != place; RunTicks(30))
+            game.Run(
+                "setv va00 meta "
+                "enum 3 8 2 setv ov01 0 doif gmap posx posy eq va00 mesg wrt+ targ 1000 game \"first\" 0 0 endi next");
+    WaitFor("0", isGroundLow);
 }
 
 // Whatever it shows of one place fits the other.
