@@ -39,6 +39,9 @@ def compare(old, new):
 class Pair:
     def __init__(self, old, new, folder):
         self.builds, self.folder, self.library = (old, new), folder, compile_library(folder)
+        self.game = old / "games/meadow"
+        if not self.game.exists():
+            raise UnusableBuild(f"{old} has no games: build all of it.")
         self.numbers = itertools.count()
 
     @contextlib.asynccontextmanager
@@ -53,8 +56,8 @@ class Pair:
                 raise UnusableBuild(f"{build} does not start. {await stage.read_last_words()}") from None
 
         with contextlib.ExitStack() as stack:
-            stages = [stack.enter_context(Stage(self.folder / str(next(self.numbers)), old / "games/meadow", self.library,
-                                                build)) for build in self.builds]
+            stages = [stack.enter_context(Stage(self.folder / str(next(self.numbers)), self.game, self.library, build))
+                      for build in self.builds]
 
             async def play(step):
                 return await asyncio.gather(*(stage.play(step) for stage in stages))
