@@ -13,6 +13,7 @@ static constexpr int32_t columns = 14;
 static constexpr int32_t rows = 10;
 static constexpr int32_t roomSize = 150;
 static constexpr int32_t heat = 2;
+static constexpr int32_t smell = 6;
 
 // The map asks the game which properties are navigable.
 static void LoadCatalogue() {
@@ -63,6 +64,26 @@ static void StepRoomProperties(benchmark::State& state) {
         double(std::ranges::count_if(map.GetDoors(), [](const auto& door) { return door->IsShared(); }));
 }
 BENCHMARK(StepRoomProperties);
+
+// Along a level floor, which smells follow. This happens whenever a creature walks from one room into the next.
+static void EmitSmell(benchmark::State& state) {
+    constexpr int32_t count = 61;
+    LoadCatalogue();
+    Map map;
+    map.Reset();
+    map.SetSize(count * roomSize, roomSize);
+    int32_t id = 0;
+    map.AddMetaRoom(0, 0, count * roomSize, roomSize, "sky", id);
+    for (int32_t left = 0; left < count * roomSize; left += roomSize)
+        map.AddRoom(0, left, left + roomSize, 0, 0, roomSize, roomSize, id);
+    map.SetPropertyRates(0, smell, 1, 0, 0.9f);
+    const int32_t middle = map.GetRoomIds()[count / 2];
+    for (auto _ : state) {
+        map.EmitNavigableProperty(middle, smell, 0.5f);
+        map.EmitNavigableProperty(middle, smell, -0.5f);
+    }
+}
+BENCHMARK(EmitSmell);
 
 // Doubling the rooms should double the time: by more metarooms, and by larger ones.
 static void BuildRooms(benchmark::State& state) {
