@@ -291,6 +291,15 @@ TEST_F(EventHandling, LeavesTheMouseWhereAScriptHasPutIt) {
 }
 
 TEST_F(EventHandling, QueuesTheMouseInPixelsOfTheView) {
+    SDL_Event corner{};
+    corner.type = SDL_EVENT_MOUSE_MOTION;
+    GetDisplayEngine().SetZoom(1.2f);
+    for (int32_t x = 0; x < 200; ++x) {
+        corner.motion.x = 6 * float(x);
+        HandleEvent(corner);
+        EXPECT_EQ(theInputQueue.GetEvents().back().position.x, 5 * x);
+    }
+    theInputQueue.Clear();
     GetDisplayEngine().SetZoom(2);
     SDL_Event event{};
     event.type = SDL_EVENT_MOUSE_MOTION;

@@ -43,12 +43,8 @@ Vector2 WindowToExactView(float x, float y) {
     return {point.x / display.GetZoom(), point.y / display.GetZoom()};
 }
 
-Point TruncateToPixel(Vector2 place) {
-    return {TruncateToInteger(place.x), TruncateToInteger(place.y)};
-}
-
 Point WindowToView(float x, float y) {
-    return TruncateToPixel(WindowToExactView(x, y));
+    return InputQueue::ToPixel(WindowToExactView(x, y));
 }
 
 // --- Keys ---
@@ -186,7 +182,7 @@ void HandleText(std::string_view text) {
 
 void HandleMotion(const SDL_MouseMotionEvent& event) {
     const Vector2 place = WindowToExactView(event.x, event.y);
-    theInputQueue.PostMouseMove(TruncateToPixel(place));
+    theInputQueue.PostMouseMove(InputQueue::ToPixel(place));
     theInputQueue.RefineMousePosition(place);
 }
 
@@ -196,7 +192,7 @@ void HandleButton(const SDL_MouseButtonEvent& event) {
     for (const auto& [number, button] : buttons) {
         if (event.button != number) continue;
         const Vector2 place = WindowToExactView(event.x, event.y);
-        theInputQueue.PostMouseButton(event.down ? RawMouseDown : RawMouseUp, TruncateToPixel(place), button);
+        theInputQueue.PostMouseButton(event.down ? RawMouseDown : RawMouseUp, InputQueue::ToPixel(place), button);
         theInputQueue.RefineMousePosition(place);
     }
 }

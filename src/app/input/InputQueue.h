@@ -95,17 +95,18 @@ class InputQueue {
         mousePlace = mousePlace * factor;
         for (Vector2& place : history) place = place * factor;
     }
-    // The program above knows the window.
-    void SetMouseWarp(std::function<void(Point)> warp) { warpMouse = std::move(warp); }
-
-  private:
-    static Vector2 ToPlace(Point pixel) { return {float(pixel.x), float(pixel.y)}; }
+    // Of the view, in which a place lies.
     static Point ToPixel(Vector2 place) {
         // What was scaled back and forth may miss its pixel by a hair.
         constexpr float hair = 0.002f;
         return {TruncateToInteger(place.x + std::copysign(hair, place.x)),
                 TruncateToInteger(place.y + std::copysign(hair, place.y))};
     }
+    // The program above knows the window.
+    void SetMouseWarp(std::function<void(Point)> warp) { warpMouse = std::move(warp); }
+
+  private:
+    static Vector2 ToPlace(Point pixel) { return {float(pixel.x), float(pixel.y)}; }
     void Post(const InputEvent& event) {
         events.push_back(event);
         kinds |= event.kind;
