@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <numeric>
 #include <sstream>
+#include <vector>
 
 #include "persistence/QuillarksArchive.h"
 
@@ -54,6 +57,19 @@ TEST(TintManager, MakesTables) {
         const std::vector<uint16_t> table = MakeTintTable(tint, format);
         ASSERT_EQ(table.size(), 65536u);
         EXPECT_EQ(table[pixel], expected) << std::hex << pixel << " with red " << tint.rawRed;
+    }
+}
+
+// Only many are worth a table.
+TEST(TintManager, TintsFewPixelsAsMany) {
+    TintManager tint;
+    tint.BuildTintTable(200, 100, 128, 90, 130);
+    const std::vector<uint16_t> table = MakeTintTable(tint.GetParameters(), PixelFormat::Rgb565);
+    for (uint32_t first = 0; first < table.size(); first += 1000) {
+        std::vector<uint16_t> pixels(std::min<size_t>(1000, table.size() - first));
+        std::iota(pixels.begin(), pixels.end(), uint16_t(first));
+        tint.TintPixels(pixels);
+        EXPECT_TRUE(std::equal(pixels.begin(), pixels.end(), table.begin() + first)) << first;
     }
 }
 

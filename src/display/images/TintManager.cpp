@@ -1,6 +1,7 @@
 #include "display/images/TintManager.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <numeric>
 
@@ -51,6 +52,25 @@ void ApplyToAll(const TintParameters& tint, uint32_t* pixels, size_t count) {
     }
 }
 
+// No colour may become the transparent 0, and 0 stays what it is.
+void TintValues(const TintParameters& tint, PixelFormat format, std::span<uint16_t> values) {
+    if (tint.neutral) return;
+    const bool is565 = format == PixelFormat::Rgb565;
+    std::array<uint32_t, 256> pixels;
+    for (; !values.empty(); values = values.subspan(std::min(values.size(), pixels.size()))) {
+        const std::span<uint16_t> some = values.first(std::min(values.size(), pixels.size()));
+        for (size_t i = 0; i < some.size(); ++i)
+            pixels[i] = is565 ? ExpandOpaque565(some[i]) : ExpandOpaque555(some[i]);
+        tint.TintPixels(pixels.data(), some.size());
+        for (size_t i = 0; i < some.size(); ++i) {
+            const auto tinted = std::max<uint16_t>(is565 ? Pack565(pixels[i]) : Pack555(pixels[i]), 1);
+            // The top bit of a 555 pixel means nothing.
+            const bool isColour = some[i] != 0 && (is565 || some[i] < tableSize / 2);
+            some[i] = isColour ? tinted : some[i];
+        }
+    }
+}
+
 }  // namespace
 
 TintParameters::TintParameters(int16_t red, int16_t green, int16_t blue, uint8_t rotation, uint8_t swap)
@@ -78,24 +98,24 @@ void TintParameters::TintPixels(uint32_t* pixels, size_t count) const {
 void TintManager::BuildTintTable(int16_t red, int16_t green, int16_t blue, uint8_t rotation, uint8_t swap) {
     parameters = TintParameters(red, green, blue, rotation, swap);
     table.clear();
+    directCount = 0;
 }
 
 std::vector<uint16_t> MakeTintTable(const TintParameters& tint, PixelFormat format) {
     std::vector<uint16_t> table(tableSize);
     std::iota(table.begin(), table.end(), uint16_t(0));
-    if (tint.neutral) return table;
-    const bool is565 = format == PixelFormat::Rgb565;
-    std::vector<uint32_t> pixels(is565 ? tableSize : tableSize / 2);
-    for (uint32_t i = 0; i < pixels.size(); ++i) pixels[i] = is565 ? ExpandOpaque565(i) : ExpandOpaque555(i);
-    tint.TintPixels(pixels.data(), pixels.size());
-    // No colour may become the transparent 0, and 0 stays what it is.
-    for (size_t i = 1; i < pixels.size(); ++i)
-        table[i] = std::max<uint16_t>(is565 ? Pack565(pixels[i]) : Pack555(pixels[i]), 1);
+    TintValues(tint, format, table);
     return table;
 }
 
 void TintManager::TintPixels(std::span<uint16_t> pixels) {
-    if (table.empty()) table = MakeTintTable(parameters, GetDisplayEngine().GetPixelFormat());
+    const PixelFormat format = GetDisplayEngine().GetPixelFormat();
+    if (table.empty()) {
+        // The letters of a font have fewer pixels than the table has.
+        directCount += pixels.size();
+        if (directCount < tableSize / 4) return TintValues(parameters, format, pixels);
+        table = MakeTintTable(parameters, format);
+    }
     for (uint16_t& pixel : pixels) pixel = table[pixel];
 }
 

@@ -66,6 +66,7 @@ class TintManager : public PersistentObject {
     void TintPixels(std::span<uint16_t> pixels);
 
   private:
-    std::vector<uint16_t> table;  // by the pixel's value; empty until first needed
+    std::vector<uint16_t> table;  // by the pixel's value; empty until it is worth its while
+    size_t directCount = 0;       // of pixels tinted without it
     TintParameters parameters;
 };
