@@ -1,5 +1,6 @@
 #include "app/assets/AgentDependencies.h"
 
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -48,7 +49,10 @@ int32_t ScanAgentDependencies(const std::string& agentName, bool install) {
 
     const std::string package = GetPrayManager().GetChunkParentFile(agentName);
     const DependencyBatch batch;
+    // A list may name the same large file a hundred thousand times.
+    std::set<std::pair<std::string, DirectoryKind>> done;
     for (size_t i = 0; i < files.size(); ++i)
-        if (!InstallDependencyFile(files[i].first, files[i].second, install, package)) return int32_t(i + 1);
+        if (done.insert(files[i]).second && !InstallDependencyFile(files[i].first, files[i].second, install, package))
+            return int32_t(i + 1);
     return 0;
 }
