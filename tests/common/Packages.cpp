@@ -208,6 +208,11 @@ TEST_F(Packages, BrokenOnesAreSetAsideByTheScan) {
     std::string backwards = Chunk("FILE", "backwards", "");
     backwards.replace(132, 4, std::string("\x70\xFF\xFF\xFF", 4));  // -144: the same header again
     folder.Write("backwards.agents", "PRAY" + backwards);
+    std::string silence;
+    for (const char* const name : {"a", "b", "c", "d", "e", "f"})
+        silence += Chunk("FILE", name, std::string(100'000, 'x'), 100'000'000, 1);
+    folder.Write("silence.agents", "PRAY" + silence);
+    folder.Write("some silence.agents", "PRAY" + Chunk("FILE", "some", std::string(100'000, 'x'), 100'000'000, 1));
     folder.Write("blocked.TAME", "PRAY" + Chunk("GOOD", "good", "") + Chunk("EVIL", "evil", ""));
     folder.Write("allowed.tame", "PRAY" + Chunk("FINE", "fine", ""));
     packages.Refresh();
@@ -215,9 +220,10 @@ TEST_F(Packages, BrokenOnesAreSetAsideByTheScan) {
     EXPECT_TRUE(Exists("short.agents"));
     EXPECT_EQ(packages.CheckChunk("whole"), PrayManager::StoredPlain);
     EXPECT_EQ(packages.CheckChunk("cut"), PrayManager::Missing);
+    EXPECT_EQ(packages.CheckChunk("some"), PrayManager::StoredCompressed);
     EXPECT_EQ(packages.CheckChunk("good"), PrayManager::Missing);
     EXPECT_EQ(packages.CheckChunk("fine"), PrayManager::StoredPlain);
-    for (const char* name : {"other.agents", "backwards.agents", "blocked.TAME"}) {
+    for (const char* name : {"other.agents", "backwards.agents", "silence.agents", "blocked.TAME"}) {
         EXPECT_FALSE(Exists(name)) << name;
         EXPECT_TRUE(Exists(std::string(name) + ".detected_broken")) << name;
     }

@@ -14,6 +14,7 @@ constexpr std::string_view prayMagic = "PRAY";
 struct PrayChunkHeader {
     static constexpr size_t Size = 144;
     static constexpr size_t LongestName = 128;
+    static constexpr int64_t MostGrowth = 1032;  // of compressed data
     using Bytes = std::array<char, Size>;
 
     std::string type;  // 4 bytes, whatever they are

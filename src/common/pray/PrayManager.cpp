@@ -84,7 +84,7 @@ class ChunkReader {
             Fail(ImpossibleSize, "Uncompressed size suspiciously big or is negative (see catalogue entry \"" +
                                      GetSizeTag(path) + "\") for extension " + ToLower(FileExtension(path)) + " - ");
         // No stream can grow by more.
-        if (header.uncompressedSize > 1032 * int64_t(header.storedSize) + 64)
+        if (header.uncompressedSize > PrayChunkHeader::MostGrowth * header.storedSize + 64)
             Fail(DataDamaged, "Decompression failed with error code " + std::to_string(Z_DATA_ERROR) +
                                   " in PrayManager::GetChunk - ");
     }

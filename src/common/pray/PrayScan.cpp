@@ -12,6 +12,15 @@
 
 static constexpr const char* brokenPackage = "Incoming pray file fails basic checks";
 
+// How far a chunk goes beyond what data of its length usually unpack to. One that no stream can grow to is damaged, and
+// refused when somebody reads it.
+static int64_t GetExcess(const PrayChunkHeader& header) {
+    constexpr int64_t usualGrowth = 100;
+    const int64_t stored = header.storedSize, unpacked = header.uncompressedSize;
+    const bool isPossible = header.IsCompressed() && unpacked <= stored * PrayChunkHeader::MostGrowth + 64;
+    return isPossible ? std::max<int64_t>(unpacked - stored * usualGrowth, 0) : 0;
+}
+
 PrayManager::AllowedTypes PrayManager::FindAllowedTypes(const std::string& extension) {
     const std::string tag = "pray_allow_chunks " + extension;
     if (!theCatalogue.HasTag(tag)) return {};
@@ -98,6 +107,9 @@ void PrayManager::IndexFile(FileStamp& stamp) {
     const auto known = allowedTypes.find(extension);
     const AllowedTypes& allowed =
         known != allowedTypes.end() ? known->second : allowedTypes[extension] = FindAllowedTypes(extension);
+    // Some kilobytes of silence or of one colour may fill the memory and the disk. No package has so much of them.
+    constexpr int64_t mostExcess = 512'000'000;
+    int64_t excess = 0;
     std::map<std::string, ChunkEntry> chunks;
     int64_t offset = int64_t(prayMagic.size());
     PrayChunkHeader::Bytes bytes;
@@ -106,6 +118,8 @@ void PrayManager::IndexFile(FileStamp& stamp) {
         if (allowed && std::ranges::find(*allowed, header.type) == allowed->end())
             return refuse("Chunk type " + header.type + " blocked for file extension " + extension);
         if (header.storedSize < 0) return refuse(brokenPackage);
+        excess += GetExcess(header);
+        if (excess > mostExcess) return refuse("It would unpack to gigabytes");
         chunks[header.name] = {path, *info, offset, header.flags, header.type};
         offset += int64_t(bytes.size()) + header.storedSize;
     }
