@@ -97,6 +97,22 @@ TEST_F(ImageTexturesTest, BeginsAgainWhenAllPagesAreFull) {
     EXPECT_EQ(GetShown(early), Blue) << "its page had to go";
 }
 
+TEST_F(ImageTexturesTest, KeepsWhatIsDrawnWhenThereIsTooMuch) {
+    Bitmap first, second, third;
+    Paint(first, Red, LargeSide);
+    Paint(second, Blue, LargeSide);
+    Paint(third, Red, LargeSide);
+    textures.mostPixels = 2 * first.GetPixelCount();
+    images.SetTime(1);
+    EXPECT_EQ(GetShown(first), Red);
+    EXPECT_EQ(GetShown(second), Blue);
+    EXPECT_EQ(GetShown(third), 0u);
+    images.SetTime(2);
+    EXPECT_EQ(GetShown(second), Blue);
+    EXPECT_EQ(GetShown(third), Red) << "the first one is gone";
+    EXPECT_EQ(GetShown(first), 0u);
+}
+
 TEST_F(ImageTexturesTest, GivesUpTexturesThatAreNotUsed) {
     settings.textureTimeout = 5000;
     Bitmap used, unused;

@@ -65,10 +65,7 @@ SDL_Texture* RendererTextures::MakeTarget(RendererTexture& texture, Size size) {
     return texture.texture;
 }
 
-// With a few kilobytes of pictures, a stranger could fill the memory. When there are too many pixels, only those of the
-// last frame stay.
 bool RendererTextures::MakeRoom(Size size) {
-    constexpr size_t mostPixels = size_t(1) << 28;
     constexpr uint64_t untold = std::numeric_limits<uint64_t>::max();
     const auto hasRoom = [&] {
         size_t count = size_t(size.width) * size_t(size.height);

@@ -64,6 +64,10 @@ class RendererTextures {
     // How it is drawn from now on at anything but its own size.
     void SetScaling(const RendererTexture& texture, bool isShrunk);
 
+    // Of those that are told of their uses: with a few kilobytes of pictures, a stranger could fill the memory. Where
+    // that is too little, only those of the last frame stay.
+    size_t mostPixels = size_t(1) << 28;
+
   private:
     friend class RendererTexture;
     bool Make(RendererTexture& texture, Size size, bool isTarget);
