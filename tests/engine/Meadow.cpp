@@ -306,6 +306,24 @@ TEST_F(Meadow, HoldsTheViewWhileTheHandHoldsWhomItFollows) {
     WaitFor("0", isGroundLow);
 }
 
+// Where the hand is low enough there is no meadow any more.
+TEST_F(Meadow, OpensTheCardForWhomTheHandHoldsAnywhere) {
+    const VirtualScreen screen;
+    Start();
+    WaitFor("1", "doif totl 4 0 0 gt 0 outv 1 endi");
+    game.Run(
+        "rtar 4 0 0 seta game \"first\" targ zomb 1 mvsf 600 700 enum 2 0 0 doif targ ne pntr kill targ endi next "
+        "meta 0 0 300 0 cmrp 600 1000 0");
+    const std::string first = "targ game \"first\" ";
+    TakeInHand(screen, first);
+    MoveHand("setv va00 500 setv va01 1015");
+    WaitFor("-1", first + "outv gmap posx posy");
+    game.Run("tovi game \"first\"");
+    constexpr int unfoldCard = 5;
+    PressButton(unfoldCard);
+    WaitFor("1", "rtar 1 1 4 doif targ ne null doif part 4 eq 1 outv 1 endi endi");
+}
+
 // Whatever it shows of one place fits the other.
 TEST_F(Meadow, ShowsTheGroundOnBothSidesOfTheGate) {
     const VirtualScreen screen;
