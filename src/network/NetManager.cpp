@@ -20,6 +20,8 @@ constexpr size_t mostFilesUnderWay = 100;
 
 // Files come from anybody, and the memory is not theirs to fill. What is more stays with the server.
 constexpr size_t mostWaiting = 32 * 1024 * 1024;
+// More may come while they are taken.
+constexpr int32_t mostMessagesAtOnce = 10'000;
 
 // For the server to answer whoever leaves. Meanwhile the game stands still.
 constexpr std::chrono::seconds patience(2);
@@ -77,7 +79,7 @@ std::string NetManager::MakeOutboxFileName(std::string_view user) {
 // --- What arrives ---
 
 void NetManager::PumpIncoming() {
-    while (TakeMessage()) continue;
+    for (int32_t count = 0; count < mostMessagesAtOnce && TakeMessage(); ++count) continue;
     StoreFiles(Clock::now() + timeForFiles);
     for (auto& [directory, inbox] : inboxes) inbox.Save();
     client.ConfirmFiles(waitingFiles.empty() ? nullptr : &waitingFiles.front().message);

@@ -11,7 +11,6 @@
 #include "tests/network/TestServer.h"
 #include "tests/Support.h"
 
-using testing::IsEmpty;
 using testing::MatchesRegex;
 using testing::StartsWith;
 

@@ -89,7 +89,7 @@ void Emission::Add(Room& room, float amount) const {
     RoomProperty& smell = room.properties[property];
     const double sum = double(smell.value) + smell.pendingEmission + amount;
     smell.value = float(sum);
-    smell.pendingEmission = float(sum - smell.value);
+    smell.pendingEmission = std::isfinite(smell.value) ? float(sum - smell.value) : 0;
 }
 
 // Room by room through all links and doors, each room once.
