@@ -13,6 +13,14 @@ static bool IsGameDirectory(const std::string& path) {
     return false;
 }
 
+// Most games have no directory for users: a user's folder lies beside their own. It must neither be one of them nor stand
+// where a file of the game belongs: many of these are missing until somebody needs them.
+static bool MayHaveFolder(const std::string& user) {
+    const std::string extension = ToLower(FileExtension(user));
+    return IsPlainName(user) && !user.starts_with('.') && extension != "cfg" && extension != "txt" &&
+           !IsGameDirectory(DirectoryManager::GetMainDirectory(UsersDirectory, true) + user + "/");
+}
+
 // Of the user of the network, for whom it is made when missing.
 static std::string GetUserDirectory(const std::string& name) {
     // The name comes from the user or from a server.
@@ -21,8 +29,7 @@ static std::string GetUserDirectory(const std::string& name) {
     ToLowerInPlace(user);
     // The game itself may be installed where only the system writes.
     std::string path = DirectoryManager::GetMainDirectory(UsersDirectory, true);
-    // Most games have no directory for users: the folder lies beside their own, and must not be one of them.
-    if (!IsPlainName(user) || IsGameDirectory(path + user + "/")) user = "None";
+    if (!MayHaveFolder(user)) user = "None";
     for (const std::string& folder : {user, name}) {
         path += folder + "/";
         if (isSomebody) platform::MakeDirectory(path);
@@ -40,8 +47,7 @@ bool IsWarpInDirectory(const std::string& path) {
     const std::string users = DirectoryManager::GetMainDirectory(UsersDirectory, true);
     const std::string end = std::string("/") + inbox + "/";
     if (path.size() <= users.size() + end.size() || !path.starts_with(users) || !path.ends_with(end)) return false;
-    const std::string user = path.substr(users.size(), path.size() - users.size() - end.size());
-    return IsPlainName(user) && !IsGameDirectory(users + user + "/");
+    return MayHaveFolder(path.substr(users.size(), path.size() - users.size() - end.size()));
 }
 
 std::string GetWarpOutDirectory() {

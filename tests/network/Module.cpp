@@ -326,9 +326,11 @@ TEST_F(Module, SavesPasswordsOnlyWhenTheWorldWantsIt) {
     // A name that would lead out of the users' folder.
     Run("net: pass \"../Bob\" \"\"");
     EXPECT_THAT(network.manager.warpOutDirectory, HasSubstr("None/Warp Out/"));
-    // Nor does a user get a folder of the game.
-    Run("net: pass \"My Worlds\" \"\"");
-    EXPECT_THAT(network.manager.warpOutDirectory, HasSubstr("None/Warp Out/"));
+    // Nor does a user get a folder of the game, or one in the place of a file that it will need.
+    for (const char* const name : {"My Worlds", "Server.cfg", "language.cfg", "stdout.txt", ".made-sums.new"}) {
+        Run("net: pass \"" + std::string(name) + "\" \"\"");
+        EXPECT_THAT(network.manager.warpOutDirectory, HasSubstr("None/Warp Out/")) << name;
+    }
     Run("setv game \"engine_rezazuzaz_save_passwords\" 0 net: pass \"Alice\" \"\"");
     EXPECT_THAT(*platform::ReadWholeFile("password.cfg"), Not(HasSubstr("Alice")));
 }
