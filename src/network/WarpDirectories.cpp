@@ -13,8 +13,8 @@ static bool IsGameDirectory(const std::string& path) {
     return false;
 }
 
-// Most games have no directory for users: a user's folder lies beside their own. It must neither be one of them nor stand
-// where a file of the game belongs: many of these are missing until somebody needs them.
+// Most games have no directory for users: a user's folder lies beside their own. It must neither be one of them nor
+// stand where a file of the game belongs: many of these are missing until somebody needs them.
 static bool MayHaveFolder(const std::string& user) {
     const std::string extension = ToLower(FileExtension(user));
     return IsPlainName(user) && !user.starts_with('.') && extension != "cfg" && extension != "txt" &&
