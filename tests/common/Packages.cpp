@@ -326,6 +326,16 @@ TEST_F(Packages, AChunkIsAddedWholeOrNotAtAll) {
     EXPECT_EQ(folder.Read("other.agents.detected_broken"), "other bytes");
 }
 
+// Players copy a game without taking room for it, and archives keep such names.
+TEST_F(Packages, GrowUnderOneNameOnly) {
+    packages.AddChunkToFile("kite", "AGNT", folder / "a.agents", "content");
+    std::filesystem::create_hard_link(folder / "a.agents", folder / "kept");
+    const std::string before = folder.Read("kept");
+    packages.AddChunkToFile("ball", "AGNT", folder / "a.agents", "more");
+    EXPECT_EQ(folder.Read("kept"), before);
+    EXPECT_TRUE(folder.Read("a.agents").starts_with(before) && folder.Read("a.agents") != before);
+}
+
 TEST(TagBlock, HasAFixedForm) {
     StringIntGroup group;
     group.SetInteger("a", 1);

@@ -132,6 +132,8 @@ void CheckIsPackage(const std::string& fileName) {
 // All or nothing.
 bool AppendToFile(const std::string& fileName, std::string_view bytes) {
     const bool isNew = !platform::GetFileInfo(fileName);
+    // It may have a second name elsewhere, such as in a copy of the game that takes no room.
+    if (!isNew && !platform::UnshareFile(fileName)) return false;
     platform::FileHandle file;
     if (!file.Open(fileName, platform::Access::ReadWrite, true)) return false;
     const int64_t oldSize = file.GetSize();
