@@ -39,8 +39,11 @@ class Owner {
         if (grabbedMouse) SDL_SetWindowMouseGrab(window, false);
         SDL_CaptureMouse(false);
         SDL_ShowCursor();
+        // A click that comes just when the dialog gets the focus would be lost.
+        SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
     }
     ~Owner() {
+        SDL_ResetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH);
         if (!showedCursor) SDL_HideCursor();
         if (grabbedMouse) SDL_SetWindowMouseGrab(window, true);
         if (hadFocus) SDL_RaiseWindow(window);
