@@ -134,7 +134,7 @@ TEST_F(Galleries, LeaveTheMemoryToOthers) {
     const struct {
         std::string file;
         bool intoMemory;
-        bool isReal;
+        bool isReal = false;
     } cases[] = {
         {folder.Write("plain.s32", MakeSpriteFile(4, {{side, side, EncodePng(side, std::vector(count, ~0u))}})), false},
         {folder.Write("plain.c16", MakeSpriteFile(2, {MakeCompressedImage(side, std::vector<uint16_t>(count))})), true},
