@@ -477,6 +477,19 @@ bool DeleteFile(std::string_view path) {
     return unlink(native.c_str()) == 0 || errno == ENOENT || errno == ENOTDIR;
 }
 
+// Archives keep who may do what. What a link leads to is none of ours.
+static void AllowChanges(const std::string& directory) {
+    std::error_code error, ignored;
+    const auto allow = [&](const fs::path& path) {
+        if (fs::symlink_status(path, ignored).type() == fs::file_type::directory)
+            fs::permissions(path, fs::perms::owner_all, fs::perm_options::add, ignored);
+    };
+    allow(directory);
+    if (fs::is_symlink(directory, ignored)) return;
+    for (fs::recursive_directory_iterator entry(directory, error), end; !error && entry != end; entry.increment(error))
+        allow(entry->path());
+}
+
 bool DeleteTree(std::string_view directory) {
     std::string native = LocateName(directory);
     // With a separator at the end a link would mean the directory that it points to.
@@ -484,6 +497,10 @@ bool DeleteTree(std::string_view directory) {
     const OwnChange change(native);
     std::error_code error;
     fs::remove_all(native, error);
+    if (error == std::errc::permission_denied) {
+        AllowChanges(native);
+        fs::remove_all(native, error);
+    }
     errno = error.value();
     return !error;
 }

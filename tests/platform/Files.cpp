@@ -326,6 +326,34 @@ TEST(Files, MovesBetweenFileSystems) {
     fs::remove_all(other);
 }
 
+TEST(Files, DeletesFoldersThatAnArchiveHasWriteProtected) {
+    const TestFolder folder;
+    folder.Write("outside/kept", "x");
+    folder.Write("tree/deep/er/letter", "x");
+    fs::create_directories(folder / "tree/shut");
+    fs::create_directory_symlink(folder / "outside", folder / "tree/deep/link");
+    fs::permissions(folder / "outside", fs::perms::owner_read | fs::perms::owner_exec);
+    fs::permissions(folder / "tree/deep/er", fs::perms::owner_read);
+    fs::permissions(folder / "tree/deep", fs::perms::owner_read | fs::perms::owner_exec);
+    fs::permissions(folder / "tree/shut", fs::perms::none);
+    // The system would let root do it in any case.
+    constexpr uid_t nobody = 65534;
+    if (geteuid() == 0) {
+        for (const auto& entry : fs::recursive_directory_iterator(folder.Path()))
+            ASSERT_EQ(lchown(entry.path().c_str(), nobody, nobody), 0);
+        ASSERT_EQ(chown(folder.Path().c_str(), nobody, nobody), 0);
+    }
+    const int result = RunInProcess([&] {
+        if (geteuid() == 0 && setuid(nobody) != 0) return 2;
+        return DeleteTree(folder / "tree") ? 0 : 1;
+    });
+    EXPECT_EQ(result, 0);
+    EXPECT_FALSE(fs::exists(folder / "tree"));
+    EXPECT_EQ(folder.Read("outside/kept"), "x");
+    EXPECT_EQ(fs::status(folder / "outside").permissions(), fs::perms::owner_read | fs::perms::owner_exec);
+    fs::permissions(folder / "outside", fs::perms::owner_all);
+}
+
 TEST(Files, DeletesAndMakes) {
     const TestFolder folder;
     folder.Write("outside/kept", "x");
