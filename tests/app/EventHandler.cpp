@@ -152,6 +152,12 @@ TEST_F(EventHandling, ClosingTheWindowIsEscape) {
     theClock.myWorldRunning = false;
     HandleEvent(event);
     EXPECT_TRUE(std::exchange(theTickRequests.myWindowClosed, false)) << "scripts stand still";
+
+    theClock.myWorldRunning = true;
+    theClock.myBaseTickInterval = 1'000'000'000;
+    HandleEvent(event);
+    theClock.myBaseTickInterval = 50;
+    EXPECT_TRUE(std::exchange(theTickRequests.myWindowClosed, false)) << "the next tick comes in days";
 }
 
 TEST_F(EventHandling, ControlKeysChangeTheSpeedInSteps) {

@@ -223,9 +223,12 @@ void HandlePinch(float scale) {
 
 // --- The window ---
 
-// Closing the window is pressing Escape: the scripts of the game decide what becomes of it, if they can.
+// Closing the window is pressing Escape: the scripts of the game decide what becomes of it, if they can. Ticks may be
+// days apart when a script says so.
 void HandleClosing() {
-    const bool canScriptsHear = theClock.myWorldRunning && !ZELKMachine::tackPaused;
+    constexpr double longestWait = 10'000;
+    const bool canScriptsHear =
+        theClock.myWorldRunning && !ZELKMachine::tackPaused && theClock.GetTickPeriod() <= longestWait;
     if (!canScriptsHear) {
         theTickRequests.myWindowClosed = true;
         return;
