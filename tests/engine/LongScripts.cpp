@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <thread>
 
@@ -32,20 +34,23 @@ std::vector<Point> FindButtons(const VirtualScreen& screen, const VirtualScreen:
     return buttons;
 }
 
-// Presses these buttons, one in each dialog with this title.
+// Presses these buttons, one in each dialog with this title. A new window may miss a click.
 void Answer(const VirtualScreen& screen, const std::string& title, std::vector<size_t> answers) {
-    unsigned long last = 0;
-    while (!answers.empty() && !testing::Test::HasFailure()) {
-        for (const VirtualScreen::Window& dialog : screen.GetWindows()) {
-            if (dialog.title != title || dialog.id == last) continue;
-            const std::vector<Point> buttons = FindButtons(screen, dialog);
-            if (answers.front() >= buttons.size()) continue;
-            screen.MoveMouse(buttons[answers.front()], dialog.id);
-            screen.ClickMouse(1);
-            last = dialog.id;
-            answers.erase(answers.begin());
-            break;
-        }
+    unsigned long answered = 0;
+    while (!testing::Test::HasFailure()) {
+        const std::vector<VirtualScreen::Window> windows = screen.GetWindows();
+        const auto dialog = std::ranges::find(windows, title, &VirtualScreen::Window::title);
+        const bool isOver = answered != 0 && (dialog == windows.end() || dialog->id != answered);
+        if (isOver) answers.erase(answers.begin());
+        if (isOver) answered = 0;
+        if (answers.empty()) return;
+        if (dialog == windows.end()) continue;
+        const std::vector<Point> buttons = FindButtons(screen, *dialog);
+        if (answers.front() >= buttons.size()) continue;
+        screen.MoveMouse(buttons[answers.front()], dialog->id);
+        screen.ClickMouse(1);
+        answered = dialog->id;
+        std::this_thread::sleep_for(std::chrono::seconds(1));
     }
 }
 

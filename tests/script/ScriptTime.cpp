@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <vector>
+
 #include "tests/agents/KindTest.h"
 
 using testing::HasSubstr;
@@ -10,7 +12,7 @@ namespace {
 class ScriptTime : public KindTest {
   protected:
     // What the constructors of three kinds do. A, B and C in a script make an agent of one.
-    static std::string RunWith(std::initializer_list<const char*> constructors, const std::string& script) {
+    static std::string RunWith(const std::vector<const char*>& constructors, const std::string& script) {
         int32_t species = 10;
         for (const char* const constructor : constructors)
             Install(ScriptEvent::Constructor, "inst " + Spell(constructor), {2, 3, species++});
@@ -51,7 +53,7 @@ TEST_F(ScriptTime, EndsOnlyWhatTheUserAborts) {
     const std::string frozen = GetRunErrorText(RunError::Aborted);
     const std::string inText = "outs zelk 0 0 0 0 \"" + std::string(endless) + "\" 0 1 va01 outs va01";
     const struct {
-        std::initializer_list<const char*> constructors;
+        std::vector<const char*> constructors;
         std::string script;
         std::string reply;
         size_t reports;

@@ -81,6 +81,7 @@ void ZELKMachine::UpdateVM(int32_t quanta) {
     } catch (const ScriptEnded&) {
         // That of the command; the machine may have another one.
     } catch (const ScriptsGivenUp&) {
+        // The outermost only hears of it, when it has run them by ZELK.
         if (isScriptGivenUp) StopScript();
         Unblock();
         throw;
