@@ -63,10 +63,10 @@ void Catalogue::Merge(const Catalogue& other) {
     }
 }
 
-std::vector<std::string> Catalogue::AddTags(const Catalogue& other) {
+std::vector<std::string> Catalogue::AddTags(const Catalogue& other, bool (*isReserved)(std::string_view)) {
     std::vector<std::string> refused;
     for (const auto& [name, tag] : other.tags) {
-        if (tag.isOpen || (tags.contains(name) && !tag.overrides))
+        if (tag.isOpen || (tags.contains(name) && !tag.overrides) || isReserved(name))
             refused.push_back(name);
         else
             tags[name] = tag;

@@ -40,9 +40,9 @@ class Catalogue {
     void CheckTagsAgainst(const Catalogue& other) const;
     // Takes over the tags that this catalogue lacks, that override, or that have more texts.
     void Merge(const Catalogue& other);
-    // Takes over only the tags that this catalogue lacks or that override; gives the names of the others. For the texts
-    // that come with a world: they must never keep it from being loaded.
-    std::vector<std::string> AddTags(const Catalogue& other);
+    // Takes over only the tags that this catalogue lacks or that override, but none that is reserved; gives the names
+    // of the others. For the texts that come with a world: they must never keep it from being loaded.
+    std::vector<std::string> AddTags(const Catalogue& other, bool (*isReserved)(std::string_view));
     void Clear();
     void Swap(Catalogue& other) noexcept;
 

@@ -224,10 +224,15 @@ TEST_F(AssetInstaller, KeepsTheTextsOfTheProgram) {
     ASSERT_TRUE(GetApp().RefreshCatalogue());
     for (const char* const texts :
          {"ARRAY \"Bird\" 1 \"robin\"", "ARRAY \"Brain Parameters\" 1 \"3\"",
+          "ARRAY \"Brain Parameters\" 2 \"1\" \"2\" ARRAY \"pray_allow_chunks agents\" 1 \"BIRD\"",
           "ARRAY \"Brain Parameters\" 2 \"3\" \"4\" ARRAY OVERRIDE \"Agent Categories\" 1 \"kite\" "
           "ARRAY OVERRIDE \"Agent Classifiers\" 1 \"2 3 4\""}) {
         Pack({{"kite.catalogue", texts}});
+        // Nor are other packages set aside meanwhile.
+        EXPECT_TRUE(platform::CopyFile("My Agents/test.agents", "My Agents/friend.agents", false));
         EXPECT_FALSE(Install("kite.catalogue", CatalogueDirectory)) << texts;
+        EXPECT_TRUE(Exists("My Agents/friend.agents")) << texts;
+        platform::DeleteFile("My Agents/friend.agents");
         EXPECT_EQ(Read("Catalogue/kite.catalogue"), own);
         EXPECT_EQ(theCatalogue.GetText("Brain Parameters", 1), "2");
         EXPECT_FALSE(theCatalogue.HasTag("Bird"));

@@ -104,8 +104,10 @@ TEST(Catalogue, CataloguesAreComparedAndMerged) {
     own.Merge(Read("TAG OVERRIDE \"same\" \"x\""));
     EXPECT_EQ(own.GetCount("same"), 1);
 
-    EXPECT_EQ(own.AddTags(Read("TAG \"new\" \"x\" \"y\" TAG \"more\" \"m\" TAG OVERRIDE \"fixed\" \"f\"")),
-              std::vector<std::string>{"new"});
+    const Catalogue ofWorld =
+        Read("TAG \"new\" \"x\" \"y\" TAG \"more\" \"m\" TAG OVERRIDE \"fixed\" \"f\" TAG OVERRIDE \"rule\" \"r\"");
+    EXPECT_EQ(own.AddTags(ofWorld, [](std::string_view tag) { return tag == "rule"; }),
+              (std::vector<std::string>{"new", "rule"}));
     EXPECT_EQ(own.GetCount("new"), 1);
     EXPECT_STREQ(own.Get("more", 0), "m");
     EXPECT_STREQ(own.Get("fixed", 0), "f");

@@ -170,6 +170,24 @@ TEST_F(ForeignWorlds, ReachNothingOutsideTheirFolder) {
     home.ExpectUntouched();
 }
 
+// Worlds bring texts of their own. Packages that break a rule are set aside, and so are the player's exported
+// creatures.
+TEST_F(ForeignWorlds, MakeNoRulesForPackages) {
+    game.Write("My Worlds/Island/Catalogue/rules.catalogue",
+               "ARRAY \"frog\" 1 \"croak\" ARRAY \"pray_allow_chunks agents\" 1 \"FROG\" "
+               "ARRAY OVERRIDE \"pray_uncompress_sanity_check creature\" 1 \"1\" "
+               "ARRAY OVERRIDE \"Pray System File Extensions\" 1 \"frog\"");
+    Start();
+    const std::string creature = MakeCreature();
+    EXPECT_EQ(game.Run("targ mtoc \"" + creature + "\" outv pray expo \"\""), "0");
+    Visit("Island");
+    EXPECT_EQ(game.Run("outs read \"frog\" 0"), "croak");
+    const std::string packages = game.GetDirectory() + "/My Agents/";
+    fs::copy(packages + "kite.agents", packages + "ball.agents");
+    EXPECT_EQ(game.Run("pray refr outv pray impo \"" + creature + "\" 0 1"), "0");
+    for (const char* const package : {"ball.agents", "kite.agents"}) EXPECT_TRUE(fs::exists(packages + package));
+}
+
 // Players have their worlds, and what else a game makes, on another disk, or under a name that they spell in their own
 // way.
 TEST_F(ForeignWorlds, LieWhereverThePlayerPutsThem) {

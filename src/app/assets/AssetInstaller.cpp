@@ -300,22 +300,22 @@ class Installation {
         return false;
     }
 
-    // The program would only notice at its next start that a text is missing, and could not start any more.
+    // The program would only notice at its next start that a text is missing, and could not start any more. And as soon
+    // as it goes by a new rule for packages, those that break it are set aside.
     bool TakeUpTexts() {
         const Catalogue before = theCatalogue;
-        const bool isReloaded = ReloadTexts();
-        std::string lost = isReloaded ? FindLostTexts(before, theCatalogue) : "";
-        if (isReloaded && lost.empty()) lost = FindLostTextsOfOthers();
+        std::string lost = FindLostTextsOfLanguages();
+        const bool isReloaded = lost.empty() && ReloadTexts();
+        if (isReloaded) lost = FindLostTexts(before, theCatalogue);
         if (isReloaded && lost.empty()) return true;
         replacement.RollBack();
-        if (!isReloaded) return false;
-        Report("Not installed: with " + target + " the game would lose texts of \"" + lost + "\"");
-        ReloadTexts();
+        if (!lost.empty()) Report("Not installed: with " + target + " the game would lose texts of \"" + lost + "\"");
+        if (isReloaded) ReloadTexts();
         return false;
     }
 
-    // In the languages that the player has not chosen.
-    std::string FindLostTextsOfOthers() const {
+    // Also in those that the player has not chosen.
+    std::string FindLostTextsOfLanguages() const {
         for (const auto& [language, before] : textsBefore) {
             if (!before) continue;
             const std::optional<Catalogue> now = ReadTexts(language);

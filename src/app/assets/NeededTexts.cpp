@@ -44,12 +44,23 @@ bool IsCompleteVoice(const Catalogue& texts, std::string_view tag) {
     return texts.HasTag(table) && texts.GetCount(table) >= tableSize;
 }
 
+bool HasSameTexts(const Catalogue& texts, const Catalogue& others, std::string_view tag) {
+    if (!texts.HasTag(tag) || !others.HasTag(tag) || texts.GetCount(tag) != others.GetCount(tag)) return false;
+    for (int32_t i = 0; i < texts.GetCount(tag); ++i)
+        if (texts.GetText(tag, i) != others.GetText(tag, i)) return false;
+    return true;
+}
+
 }  // namespace
 
 bool IsNeededByProgram(std::string_view tag) {
     return std::ranges::any_of(neededTags, [tag](std::string_view needed) {
         return needed.ends_with(' ') ? tag.starts_with(needed) : tag == needed;
     });
+}
+
+bool IsRuleForPackages(std::string_view tag) {
+    return tag == "Pray System File Extensions" || tag.starts_with("pray_");
 }
 
 std::vector<NeededTexts> ListTextsOfCreatures(int32_t genus) {
@@ -74,8 +85,10 @@ std::string FindLostTexts(const Catalogue& before, const Catalogue& now) {
         // Saved creatures remember something of each category: of those there must not be more either.
         if (count < countBefore || (tag == "Agent Categories" && count != countBefore)) return std::string(tag);
     }
-    // Creatures would take to a new voice, and fail to speak.
-    for (const std::string_view tag : now.FindTags(""))
+    for (const std::string_view tag : now.FindTags("")) {
+        if (IsRuleForPackages(tag) && !HasSameTexts(before, now, tag)) return std::string(tag);
+        // Creatures would take to a new voice, and fail to speak.
         if (IsVoiceOfCreatures(tag) && !before.HasTag(tag) && !IsCompleteVoice(now, tag)) return std::string(tag);
+    }
     return {};
 }

@@ -5,6 +5,7 @@
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
 #include "app/App.h"
+#include "app/assets/NeededTexts.h"
 #include "common/Catalogue.h"
 #include "common/ConfigFile.h"
 #include "common/ErrorReport.h"
@@ -65,7 +66,7 @@ void AddWorldTexts(Catalogue& all, const std::string& language) {
     } catch (const Catalogue::Err& error) {
         FlightRecorder::Log(FlightRecorder::Error, "%s", error.what());
     }
-    for (const std::string& tag : all.AddTags(texts))
+    for (const std::string& tag : all.AddTags(texts, IsRuleForPackages))
         FlightRecorder::Log(FlightRecorder::Error, "The texts \"%s\" in %s are not used: the game has its own", tag,
                             directory);
 }
