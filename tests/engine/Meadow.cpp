@@ -108,8 +108,10 @@ TEST_F(Meadow, GoesOnWhenMeadlingsFaintAndDie) {
     }
     while (!HasFailure() && game.Run(isUnconscious) != "0") RunTicks(20);
 
-    game.Run("enum 4 0 0 dead next");
+    game.Run("enum 4 0 0 stpt dirn 1 dead next");
     RunTicks(100);
+    EXPECT_EQ(game.Run("enum 4 0 0 doif dead eq 1 and dirn lt 2 outv 1 endi next"), "")
+        << "seen from before they would seem to stand";
     EXPECT_EQ(game.Run("outv totl 1 1 4"), "1");
     EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
 }
