@@ -306,6 +306,10 @@ TEST_F(Meadow, HoldsTheViewWhileTheHandHoldsWhomItFollows) {
                 "setv va00 meta "
                 "enum 3 8 2 setv ov01 0 doif gmap posx posy eq va00 mesg wrt+ targ 1000 game \"first\" 0 0 endi next");
     WaitFor("0", isGroundLow);
+
+    // Out of a hollow it comes up with it.
+    EXPECT_EQ(game.Run(first + "mvsf 1250 600 scam null 0 cmrp 1250 1000 0 " + isGroundLow), "");
+    WaitFor("0", isGroundLow);
 }
 
 // Where the hand is low enough there is no meadow any more.
