@@ -9,7 +9,6 @@
 #include "agents/manager/AgentManager.h"
 #include "common/Catalogue.h"
 #include "common/Dialect.h"
-#include "common/FileNames.h"
 #include "common/FlightRecorder.h"
 #include "common/pray/PrayFile.h"
 #include "common/pray/PrayManager.h"
@@ -94,7 +93,7 @@ class Arrival {
 Arrival::Arrival(const std::string& name, const std::string& package)
     : package(package),
       chunks(name, GetPrayManager().GetChunkType(name)),
-      isWarp(ToLower(package).ends_with(".warp")),
+      isWarp(package.ends_with(".warp")),
       load(PrayManager::GetLargestChunk(package)) {
     PrayManager& packages = GetPrayManager();
     for (CreatureHistory& history : ReadHistories(*packages.GetChunk(chunks.GetHistories(), package))) {

@@ -94,6 +94,21 @@ TEST_F(Travellers, ArePackagesToo) {
     EXPECT_EQ(RunThrough("outs pray agts \"letter\" \"Text\" \"\" outs net: from \"letter\""), "hello6+0");
 }
 
+// The network gives files no other names than these.
+TEST_F(Travellers, ComeFromTheNetworkOnlyUnderItsNames) {
+    AgentHandle creature = AddCreature(Genome::Female, "meadling");
+    const std::string moniker = GetMoniker(creature);
+    GoOnline();
+    EXPECT_EQ(Ask(creature, "outv net: expo \"WARP\" \"6+0\""), "0");
+    SendBack();
+    const std::string resource = "\"" + moniker + ".WARP\"";
+    const std::string file = GetPrayManager().GetChunkParentFile(moniker + ".WARP");
+    std::filesystem::rename(file, file.substr(0, file.rfind('.')) + ".WARP");
+    GetPrayManager().Refresh();
+    EXPECT_EQ(RunThrough("outs net: from " + resource + " outv pray impo " + resource + " 1 0"), "0");
+    EXPECT_EQ(GetEvents(moniker).back(), LifeEvent::Imported);
+}
+
 // The program was killed after the creature had left the world, and before the creature could be sent.
 TEST_F(Travellers, LeaveEvenWhenTheProgramEndsBetween) {
     network.SetUser("Alice", "secret");

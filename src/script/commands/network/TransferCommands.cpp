@@ -79,7 +79,7 @@ void StringRV_FROM(ZELKMachine& machine, std::string& value) {
     value.clear();
     if (packages.CheckChunk(resource) == PrayManager::Missing) return;
     const std::string& path = packages.GetChunkParentFile(resource);
-    if (ToLower(FileExtension(path)) == NetManager::WarpExtension) value = UserIdTextFromFileName(path);
+    if (FileExtension(path) == NetManager::WarpExtension) value = UserIdTextFromFileName(path);
 }
 
 const RegisterHandlers registration = {
