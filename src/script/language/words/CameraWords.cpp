@@ -48,16 +48,17 @@ constexpr CommandDescription words[] = {
      "the size of a rectangle in the middle of the screen that the agent stays within.  Styles are:<br>0 - brittle, "
      "moving the camera away from the agent ends the tracking<br>1 - flexible, tracking goes on when the camera comes "
      "back to the agent<br>2 - hard, the camera can't be moved away from the agent<p>With style 0 the camera comes "
-     "back at once after a jump by @#META@, or by @#CMRA@, @#CMRP@ or @#CMRT@ without a pan: stop the tracking "
-     "first.<p>The transition is used when the agent goes to another metaroom, as for @#META@."},
+     "back at once after a jump within the metaroom, by @#META@ or by @#CMRA@, @#CMRP@ or @#CMRT@ without a pan: stop "
+     "the tracking first.<p>The transition is used when the agent goes to another metaroom, as for @#META@."},
     {159, "PTXT", "s", "text", Compounds,
      "Set string of current text part.  Use @#PAT: TEXT@ or @#PAT: FIXD@ to make a text part, and @#PART@ to set the "
-     "current part.  Lines that don't fit into its picture aren't drawn.<p>You can use special tags to set @#TINT@ "
-     "colours for characters. Use something like &lt;tint 255 255 0&gt; to begin colouring, and &lt;tint&gt; to end.  "
-     "The tint tag takes up to five parameters as the @#TINT@ command, they all default to 128 if not specified.  Less "
-     "than and greater than symbols are still printed if not within a tint tag.  The tags also apply to text entry "
-     "parts, but only when the text is initially set with @#PTXT@; they are obeyed in a character count fashion during "
-     "editing, but not updated."},
+     "current part.  Lines that don't fit into its picture are on the next @#PAGE@.  A picture too low for a line and "
+     "the margins of @#FRMT@ shows no text.<p>You can use special tags to set @#TINT@ colours for characters. Use "
+     "something like &lt;tint 255 255 0&gt; to begin colouring, and &lt;tint&gt; to end.  The tint tag takes up to "
+     "five parameters as the @#TINT@ command, they all default to 128 if not specified.  Less than and greater than "
+     "symbols are still printed if not within a tint tag.  The tags also apply to text entry parts, but only when the "
+     "text is initially set with @#PTXT@; they are obeyed in a character count fashion during editing, but not "
+     "updated."},
     {163, "CLIK", "iii", "message_1 message_2 message_3", Input,
      "Sets three messages for @#TARG@ to cycle through: each click sends the next one.  Use -1 to skip a message, so "
      "for a switch with two states set the third to -1.  Three times -1 sends no message at all.  See also @#CLAC@, "
