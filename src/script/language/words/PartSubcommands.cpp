@@ -9,8 +9,8 @@ constexpr CommandDescription prtCommands[] = {
     {0, "INEW", "issiii", "id name description x y message_num", Ports,
      "Creates a new input port on @#TARG@.  You should number input port ids starting at 0.  The name and description "
      "are shown to the user; x and y are the port's position relative to the agent.  It can only be clicked where the "
-     "agent itself can, see @#TRAN@: not where its picture is transparent.  When a signal arrives at the port, the "
-     "agent gets the message message_num with the signal's data in @#_P1_@.  See also @#PRT: ONEW@."},
+     "agent itself can: not where its picture is transparent, unless @#TRAN@ is 0.  When a signal arrives at the port, "
+     "the agent gets the message message_num with the signal's data in @#_P1_@.  See also @#PRT: ONEW@."},
     {1, "IZAP", "i", "id", Ports, "Removes an input port from @#TARG@."},
     {2, "ONEW", "issii", "id name description x y", Ports,
      "Creates a new output port on @#TARG@.  You should number output port ids starting at 0.  The name and "
