@@ -176,8 +176,8 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     bool Touches(const AgentHandle& other) const;
     // The point is one of the agent's own: see MapFrom. With precise, or when the agent always asks for it, only where
     // its image is opaque.
-    virtual bool HitTest(Vector2 point, bool precise) const;
-    Port* FindPortAt(Vector2 point, bool& isInput) const;
+    virtual bool HitTest(OwnPoint point, bool precise) const;
+    Port* FindPortAt(OwnPoint point, bool& isInput) const;
 
     // Brings the motion record up to where the agent is and how it moves now.
     void UpdatePresence();
@@ -204,16 +204,16 @@ class Agent : public AgentIdentity, public AgentFacultyInterface {
     Vector2 GetCentreInWorld() const;
     FloatRect GetAreaInWorld() const;
     // An own point of the other agent, as this one has it.
-    Vector2 MapFrom(const Agent& other, OwnPoint point) const;
+    OwnPoint MapFrom(const Agent& other, OwnPoint point) const;
     // Of all places in the world that a point stands for, the one nearest to the agent.
-    Vector2 WrapPointToAgent(Vector2 point) const;
+    OwnPoint WrapPointToAgent(Vector2 point) const;
     Vector2 GetWayTo(const Agent& other, OwnPoint from, OwnPoint to) const final;
     // An own point as scripts are told it. In a metaroom that wraps it is folded there together with the centre, unless
     // the agent floats on the screen.
     Vector2 GetPlaceForScripts(OwnPoint point) const;
     Vector2 MapToView(OwnPoint point) const { return MapToView(point, GetSeenLayer()); }
     FloatRect MapToView(const FloatRect& area) const { return MapToView(area, GetSeenLayer()); }
-    Vector2 MapFromView(Vector2 point) const;
+    OwnPoint MapFromView(Vector2 point) const;
     // The layer on which it is drawn: 0 for the world.
     int32_t GetSeenLayer() const;
     // In a metaroom that wraps, what floats has its position there, and is seen this much farther right.

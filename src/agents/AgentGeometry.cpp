@@ -41,7 +41,7 @@ bool Agent::Touches(const AgentHandle& other) const {
            std::abs(there.y - here.y) <= (height * scale + agent.height * otherScale) / 2;
 }
 
-bool Agent::HitTest(Vector2 point, bool precise) const {
+bool Agent::HitTest(OwnPoint point, bool precise) const {
     precise = precise || preciseHit;
     if (precise && !image) return false;
     const Point pixel = {RoundToInteger(point.x), RoundToInteger(point.y)};
@@ -57,7 +57,7 @@ bool Agent::HitTest(Vector2 point, bool precise) const {
     return Meet(body, {point.x, point.y, point.x, point.y}) && !(precise && image->IsPixelTransparent(pixel));
 }
 
-Port* Agent::FindPortAt(Vector2 point, bool& isInput) const {
+Port* Agent::FindPortAt(OwnPoint point, bool& isInput) const {
     if (ports.inputPorts.empty() && ports.outputPorts.empty()) return nullptr;
     const Vector2 place = point - position;
     const auto find = [place](const auto& list) -> Port* {

@@ -122,7 +122,7 @@ void Agent::StaySeenAt(const SeenPlace& before) {
         floatOffset = centre + toCorner - Vector2{float(view.x), float(view.y)};
         UpdateFloatingPosition();
     } else if (isOnScreenLayer) {
-        MoveTo(MapFromView(before.centre) + toCorner);
+        MoveTo(Vector2(MapFromView(before.centre)) + toCorner);
     } else {
         MoveTo(before.centre + toCorner);
         ShiftIntoWrapRange(camera.GetMetaRoomId());

@@ -69,7 +69,7 @@ Vector2 Agent::MapToView(OwnPoint own, int32_t layer) const {
     return hand + (point - hand) * MainCamera::GetInterfacePixel();
 }
 
-Vector2 Agent::MapFromView(Vector2 point) const {
+OwnPoint Agent::MapFromView(Vector2 point) const {
     const int32_t layer = GetSeenLayer();
     if (layer == 0) return WrapPointToAgent({GetMainCamera().FoldX(point.x), point.y});
     const Vector2 shift = {GetSeamShift(), 0};
@@ -181,7 +181,7 @@ Vector2 Agent::FindNearestCopy(Vector2 point) const {
     return {std::isfinite(widths) ? point.x - widths * metaRoom->width : point.x, point.y};
 }
 
-Vector2 Agent::WrapPointToAgent(Vector2 point) const {
+OwnPoint Agent::WrapPointToAgent(Vector2 point) const {
     if (!HasSeams()) return point;
     int32_t id = -1;
     const bool isHere = theWorld->GetMap().FindMetaRoomAtPoint(point.x, point.y, id) && id == GetMetaRoom();
@@ -189,7 +189,7 @@ Vector2 Agent::WrapPointToAgent(Vector2 point) const {
     return isHere || GetSeenLayer() != 0 ? FindNearestCopy(point) : point;
 }
 
-Vector2 Agent::MapFrom(const Agent& other, OwnPoint point) const {
+OwnPoint Agent::MapFrom(const Agent& other, OwnPoint point) const {
     if (GetSeenLayer() == 0) {
         const Vector2 inWorld = other.MapToWorld(point);
         return HasSeams() && other.GetMetaRoom() == GetMetaRoom() ? FindNearestCopy(inWorld) : inWorld;

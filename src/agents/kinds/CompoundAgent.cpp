@@ -16,7 +16,7 @@ namespace {
 
 const RegisterPersistent<CompoundAgent> registration("CompoundAgent");
 
-bool Holds(const FloatRect& area, Vector2 point) {
+bool Holds(const FloatRect& area, OwnPoint point) {
     return Meet(area, {point.x, point.y, point.x, point.y});
 }
 
@@ -106,13 +106,13 @@ bool CompoundAgent::RemovePart(int32_t number) {
     return true;
 }
 
-int32_t CompoundAgent::GetPartAt(Vector2 point) const {
+int32_t CompoundAgent::GetPartAt(OwnPoint point) const {
     for (int32_t number = GetPartCount() - 1; number >= 0; --number)
         if (IsPartValid(number) && Holds(GetPart(number)->GetArea(), point)) return number;
     return -1;
 }
 
-bool CompoundAgent::HitTest(Vector2 point, bool precise) const {
+bool CompoundAgent::HitTest(OwnPoint point, bool precise) const {
     const Point pixel = {RoundToInteger(point.x), RoundToInteger(point.y)};
     return std::ranges::any_of(parts, [&](const auto& part) {
         if (!part || !part->image) return false;

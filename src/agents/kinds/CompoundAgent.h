@@ -31,12 +31,12 @@ class CompoundAgent : public Agent {
     }
     int32_t GetPartCount() const final { return int32_t(parts.size()); }
     // The highest one whose rectangle holds the point; -1 for none.
-    virtual int32_t GetPartAt(Vector2 point) const;
+    virtual int32_t GetPartAt(OwnPoint point) const;
 
     void Update() override;
     void HandleOther(const Message& message) override;
     void MoveTo(Vector2 newPosition) override;
-    bool HitTest(Vector2 point, bool precise) const override;
+    bool HitTest(OwnPoint point, bool precise) const override;
     int32_t GetClickMessage(Point point) override;
 
     // Parts other than 0 count from the plane of part 0.

@@ -126,7 +126,7 @@ Vector2 PointerAgent::GetHotspot() const {
     return MapToWorld(position + hotspot);
 }
 
-Vector2 PointerAgent::GetHotspotFor(const Agent& agent) const {
+OwnPoint PointerAgent::GetHotspotFor(const Agent& agent) const {
     return agent.MapFrom(*this, position + hotspot);
 }
 

@@ -40,7 +40,7 @@ class PointerAgent : public SimpleAgent {
     // The point that clicks, in the world.
     Vector2 GetHotspot() const;
     // The same as one of the agent's own points.
-    Vector2 GetHotspotFor(const Agent& agent) const;
+    OwnPoint GetHotspotFor(const Agent& agent) const;
     AgentHandle FindAgentUnderHotspot() const;
 
     bool followsMouse = true;

@@ -234,7 +234,7 @@ bool PointerAgent::ActivateAtHotspot() {
 
 // What the agent wants to hear when it is clicked here.
 int32_t PointerAgent::AskClickMessage(Agent& agent) const {
-    const Vector2 place = GetHotspotFor(agent);
+    const OwnPoint place = GetHotspotFor(agent);
     return agent.GetClickMessage({RoundToInteger(place.x), RoundToInteger(place.y)});
 }
 

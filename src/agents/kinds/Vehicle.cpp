@@ -97,7 +97,7 @@ FloatRect Vehicle::GetCabin() const {
 
 bool Vehicle::HasRoomFor(const Agent& agent) const {
     // It takes in what the user sees there.
-    const Vector2 centre = MapFrom(agent, agent.GetCentre());
+    const OwnPoint centre = MapFrom(agent, agent.GetCentre());
     const FloatRect place = GetCabin();
     return &agent != this && Meet(place, {centre.x, centre.y, centre.x, centre.y}) && Fits(agent);
 }
@@ -153,8 +153,8 @@ Vector2 Vehicle::FindPlaceInCabin(const Agent& agent) const {
     const FloatRect walls = GetCabin();
     const FloatRect room = {walls.left + 1, walls.top + 1, walls.right - 1, walls.bottom - 1};
     // It may have come over the seam.
-    const Vector2 centre = WrapPointToAgent(Vector2(agent.GetCentre()));
-    const Vector2 place = centre + (agent.GetPosition() - agent.GetCentre());
+    const OwnPoint centre = WrapPointToAgent(Vector2(agent.GetCentre()));
+    const OwnPoint place = centre + (agent.GetPosition() - agent.GetCentre());
     const float width = agent.GetWidth(), height = agent.GetHeight();
     const auto push = [](float from, float length, float low, float high) {
         return from < low ? low : from + length > high ? high - length : from;

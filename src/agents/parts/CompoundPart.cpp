@@ -122,7 +122,7 @@ Rect CompoundPart::GetImageArea() const {
             WrappingAdd(image->position.y, image->imageSize.height)};
 }
 
-std::optional<Vector2> CompoundPart::FindPointer(const AgentHandle& pointer) const {
+std::optional<OwnPoint> CompoundPart::FindPointer(const AgentHandle& pointer) const {
     if (!pointer.IsValid() || !agent) return std::nullopt;
     if (pointer.IsPointerAgent()) return pointer.AsPointerAgent().GetHotspotFor(*agent);
     return agent->MapFrom(pointer.AsAgent(), pointer.AsAgent().position);

@@ -7,6 +7,7 @@
 #include <optional>
 #include <span>
 
+#include "agents/OwnPoint.h"
 #include "common/Geometry.h"
 #include "persistence/PersistentObject.h"
 
@@ -95,7 +96,7 @@ class CompoundPart : public PersistentObject {
     using FrontImages = std::array<EntityImage*, 2>;
     virtual FrontImages GetFrontImages() const { return {}; }
     // Where the pointer, or an agent that stands in for it, touches the part's agent; nothing when it is gone.
-    std::optional<Vector2> FindPointer(const AgentHandle& pointer) const;
+    std::optional<OwnPoint> FindPointer(const AgentHandle& pointer) const;
 
   private:
     template <typename Visit>

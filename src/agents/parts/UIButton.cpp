@@ -64,7 +64,7 @@ bool UIButton::Read(QuillarksArchive& archive) {
     return true;
 }
 
-bool UIButton::HitTest(Vector2 point) const {
+bool UIButton::HitTest(OwnPoint point) const {
     if (!image) return false;
     const Point pixel = {RoundToInteger(point.x), RoundToInteger(point.y)};
     if (pixelHitOnly) return !image->IsPixelTransparent(pixel);
@@ -116,7 +116,7 @@ void UIButton::HandleMessage(const Message& message) {
     if (message.messageNumber != ScriptEvent::UIMouseDown || !agent) return;
     if (!message.param1.IsNumber() || message.param1.GetInteger() != 0) return;
     const AgentHandle sender = message.from.GetAgent();
-    const std::optional<Vector2> place = FindPointer(sender);
+    const std::optional<OwnPoint> place = FindPointer(sender);
     if (!place || !HitTest(*place)) return;
     int32_t number = agent->GetPartCount() - 1;
     while (number >= 0 && agent->GetPart(number) != this) --number;

@@ -22,7 +22,7 @@ class UIButton : public CompoundPart {
     // Comes back whenever the pointer leaves.
     bool SetAnimation(std::span<const uint8_t> poses) override;
 
-    bool HitTest(Vector2 point) const;
+    bool HitTest(OwnPoint point) const;
 
   private:
     bool IsUnderPointer() const;

@@ -149,7 +149,7 @@ void UIText::OnImageChanged() {
 void UIText::HandleMessage(const Message& message) {
     if (message.messageNumber != ScriptEvent::UIMouseDown) return;
     if (message.param1.IsInteger() && message.param1.GetInteger() != 0) return;
-    const std::optional<Vector2> place = FindPointer(message.from.GetAgent());
+    const std::optional<OwnPoint> place = FindPointer(message.from.GetAgent());
     if (!place) return;
     const Rect area = GetImageArea();
     const Point pixel = {RoundToInteger(place->x), RoundToInteger(place->y)};

@@ -99,7 +99,7 @@ void SkeletalCreature::SetDrawingLayer(int32_t layer) {
     ForEachPart([&](BodyPart& part) { part.SetFloating(layer, this); });
 }
 
-bool SkeletalCreature::HitTest(Vector2 point, bool) const {
+bool SkeletalCreature::HitTest(OwnPoint point, bool) const {
     return Meet({position.x, position.y, position.x + width, position.y + height},
                 {point.x, point.y, point.x, point.y});
 }

@@ -165,7 +165,7 @@ class SkeletalCreature : public Creature {
     void Hide() override;
     void SetCameraShy(bool isShy) override;
     void SetDrawingLayer(int32_t layer) override;
-    bool HitTest(Vector2 point, bool precise) const override;
+    bool HitTest(OwnPoint point, bool precise) const override;
     int32_t GetClickMessage(Point point) override;
     int32_t GetAbsoluteBase(int32_t part) const override;
     int32_t GetPlane(int32_t) const override { return plane; }

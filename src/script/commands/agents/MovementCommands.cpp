@@ -61,7 +61,7 @@ Destination FindDestination(const Agent& agent, Vector2 place) {
     if (agent.GetMovementStatus() == Agent::Floating) return {place, -1};
     // Passengers stay beside their vehicle, though that may stand at the seam.
     if (agent.GetMovementStatus() == Agent::InVehicle)
-        return {agent.GetCarrier().AsAgent().WrapPointToAgent(place + toCentre) - toCentre, -1};
+        return {Vector2(agent.GetCarrier().AsAgent().WrapPointToAgent(place + toCentre)) - toCentre, -1};
     int32_t metaRoomId = FindMetaRoomFor(agent, place);
     // Beside a metaroom that wraps, the agent's own one goes on.
     if (metaRoomId < 0) {

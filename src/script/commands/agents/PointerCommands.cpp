@@ -88,7 +88,7 @@ AgentHandle AgentRV_HOTR(ZELKMachine&) {
     return pointer ? GetAgentManager().FindUnderHotspot(*pointer, 0, 0, true) : AgentHandle();
 }
 
-int32_t FindPartAt(const AgentHandle& agent, Vector2 point) {
+int32_t FindPartAt(const AgentHandle& agent, OwnPoint point) {
     return agent.IsCompoundAgent() ? agent.AsCompoundAgent<CompoundAgent>().GetPartAt(point) : 0;
 }
 int32_t IntegerRV_HOTP(ZELKMachine&) {
@@ -101,7 +101,7 @@ int32_t IntegerRV_HOTA(ZELKMachine& machine) {
     const AgentHandle agent = machine.FetchAgent();
     const PointerAgent* const pointer = FindPointer();
     if (!pointer || !agent.IsValid() || agent.IsPointerAgent()) return -1;
-    const Vector2 point = pointer->GetHotspotFor(agent.AsAgent());
+    const OwnPoint point = pointer->GetHotspotFor(agent.AsAgent());
     return agent.AsAgent().HitTest(point, false) ? FindPartAt(agent, point) : -1;
 }
 

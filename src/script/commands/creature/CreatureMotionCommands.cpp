@@ -25,7 +25,7 @@ struct Destination {
 Destination FindDestination(const Creature& creature, Vector2 place) {
     // Passengers stay beside their vehicle, though that may stand at the seam.
     if (creature.GetMovementStatus() == Agent::InVehicle)
-        return {creature.GetCarrier().AsAgent().WrapPointToAgent(place), nullptr};
+        return {Vector2(creature.GetCarrier().AsAgent().WrapPointToAgent(place)), nullptr};
     if (const MetaRoom* const metaRoom = FindMetaRoom(place)) return {place, metaRoom};
     // Beside a metaroom that wraps, the creature's own one goes on.
     const MetaRoom* const current = FindMetaRoom(creature.GetCentreInWorld());
