@@ -116,6 +116,19 @@ TEST_F(Meadow, GoesOnWhenMeadlingsFaintAndDie) {
     EXPECT_THAT(game.Read("quillarks_engine_logfile.txt"), Not(HasSubstr("script has failed")));
 }
 
+// In the shed any place will do.
+TEST_F(Meadow, SleepsLyingDown) {
+    Start();
+    NameMeadlings();
+    const std::string first = "targ game \"first\" ";
+    game.Run(first + "mvsf 4600 600");
+    while (!HasFailure() && game.Run(first + "outv aslp") != "1") {
+        game.Run(first + "doif code ne 69 stpt dirn 1 mesg writ targ 69 endi");
+        RunTicks(10);
+    }
+    EXPECT_EQ(game.Run(first + "doif dirn lt 2 outv 1 endi"), "") << "seen from before it would seem to stand";
+}
+
 // With a sky that stands still the test decides when it is night, and it feeds them.
 TEST_F(Meadow, SleepsWhileItIsDarkUnlessItIsHungry) {
     Start();
