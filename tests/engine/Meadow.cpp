@@ -612,6 +612,11 @@ TEST_F(Meadow, GoesOnWithTheGraphOfWhoeverIsChosenAgain) {
     EXPECT_EQ(game.Run(graph), "1");
     choose("second");
     EXPECT_EQ(game.Run(graph), "0");
+
+    // Without a name it is called after where it comes from.
+    game.Run("rtar 1 1 4 part 2 ptxt \"\" setv ov03 2 mesg writ targ 1000");
+    WaitFor("0", "rtar 1 1 4 outv ov03");
+    EXPECT_NE(game.Run("rtar 1 1 4 part 2 outs ptxt"), "");
 }
 
 TEST_F(Meadow, HasRoomForWhatTheClockSays) {
