@@ -76,12 +76,14 @@ TEST_F(RunScript, IsFoundThroughALink) {
 
 TEST_F(RunScript, BuildsOneAtATime) {
     AddProgram("clone/bin/cmake", "mkdir building || touch two-at-once; sleep 0.2; rmdir building");
-    AddProgram("clone/build/release/lantern", "flock --nonblock \"$(dirname \"$0\")/../..\" true || touch built-still");
+    // The game may run for hours: no lock of the clone stays open in it.
+    AddProgram("clone/build/release/lantern",
+               "for file in /proc/$$/fd/*; do [ ! $file -ef \"${0%/build/*}\" ] || echo $file >locked; done");
     std::thread other([this] { EXPECT_EQ(Run("clone"), 0); });
     EXPECT_EQ(Run("clone"), 0);
     other.join();
     EXPECT_FALSE(fs::exists(folder / "clone/two-at-once"));
-    EXPECT_EQ(Read("built-still"), "");
+    EXPECT_EQ(Read("locked"), "");
 }
 
 TEST_F(RunScript, TellsWhatStandsInTheWay) {
