@@ -72,7 +72,7 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"body/toad.pic", "kind male z\nages 0 1\npart b\nside\n joint nekc 6 -14",
          ":5: this part has no joint \"nekc\", but neck, left-hip,"},
         {"body/toad.pic", "kind male z\nages 0 1\npart a\ngroup round\nface eye round\nside\n at eye 0 0\n at eyy 3 0",
-         ":8: no face has an \"eyy\""},
+         ":8: no face above has \"eyy\""},
         {"sounds/toad.tune", "sound croak\n\nsound croak", ":3: Sounds/croak.wav is made twice"},
         {"scenes/toad.pic", "gallery toad blk\nsize 1000 640\nframe", ":3: the sides of a blk background must be"},
         {"sprites/a.font", "height 2\nletters A B\n", ":2: a number from 0 to 255 is missing"},

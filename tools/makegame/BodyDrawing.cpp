@@ -78,7 +78,7 @@ class BodyReader : DrawingReader {
         } else if (word == "at") {
             const std::string name = Take();
             const auto hasName = [&name](const auto& face) { return face.contains(name); };
-            if (std::ranges::none_of(GetPart().faces, hasName)) Fail("no face has an \"" + name + "\"");
+            if (std::ranges::none_of(GetPart().faces, hasName)) Fail("no face above has \"" + name + "\"");
             const Vertex at = TakeVertex();
             GetView().places.push_back({name, at, HasMore() ? TakeNumber() : 1});
         } else {

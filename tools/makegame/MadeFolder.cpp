@@ -10,14 +10,13 @@
 
 namespace fs = std::filesystem;
 
-// Also when the file only came here under this name: an older one that takes its place keeps the time when it was
+// When the file was written or came here under this name: an older one that takes its place keeps the time when it was
 // written.
 static fs::file_time_type GetTimeOfChange(const fs::path& source) {
     struct stat status;
     if (stat(source.c_str(), &status) != 0) throw SourceError(source, "cannot be read");
     const auto time = std::chrono::seconds(status.st_ctim.tv_sec) + std::chrono::nanoseconds(status.st_ctim.tv_nsec);
-    return std::max(fs::last_write_time(source),
-                    std::chrono::file_clock::from_sys(std::chrono::sys_time<std::chrono::nanoseconds>(time)));
+    return std::chrono::file_clock::from_sys(std::chrono::sys_time<std::chrono::nanoseconds>(time));
 }
 
 MadeFolder::MadeFolder(Path folder, const Path& program)

@@ -105,9 +105,8 @@ void ReportMissingTranslations(const fs::path& file, const fs::path& first) {
 void CompareLanguages(const std::vector<fs::path>& files) {
     static const std::regex language("[a-z]{2}(-[a-z]{2})?", std::regex::icase);
     const auto split = [](const fs::path& file) {
-        const std::string stem = file.stem().string();
-        const size_t dash = std::min(stem.find('-'), stem.size());
-        return std::pair(stem.substr(0, dash), stem.substr(std::min(dash + 1, stem.size())));
+        const std::string name = file.filename().string();
+        return std::pair(name.substr(0, name.find_first_of("-.")), GetLanguageOfFile(name));
     };
     for (const fs::path& file : files) {
         const auto [name, code] = split(file);
