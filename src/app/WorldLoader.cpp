@@ -12,6 +12,7 @@
 #include "sound/music/MusicManager.h"
 #include "sound/SoundManager.h"
 #include "world/World.h"
+#include "world/WorldHooks.h"
 
 namespace {
 
@@ -31,6 +32,8 @@ bool TryToLoad(const std::string& name, bool useBackup, bool treatVersion59As60,
     theWorld.reset();
     theWorld = std::make_unique<World>();
     try {
+        // Those of the last world would go into this one with its hand, or keep it from being made.
+        GetWorldHooks().refreshTexts();
         theWorld->ResetToNewWorld();
         return theWorld->Load(name, useBackup, treatVersion59As60);
     } catch (const std::exception& error) {

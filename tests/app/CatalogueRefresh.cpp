@@ -124,6 +124,10 @@ TEST_F(CatalogueRefreshTest, AddsTheTextsOfTheWorld) {
     ASSERT_TRUE(GetApp().RefreshCatalogue());
     EXPECT_EQ(theCatalogue.GetText("frog", 0), "croak");
     EXPECT_EQ(theCatalogue.GetText("creature_error", 1), "Lengths differ");
+    // Nor may the program lack one of its own.
+    own.Write("My Worlds/Pond/Catalogue/pond.catalogue", "TAG OVERRIDE \"creature_error\" \"mine\"");
+    ASSERT_TRUE(GetApp().RefreshCatalogue());
+    EXPECT_EQ(theCatalogue.GetText("creature_error", 1), "Lengths differ");
 }
 
 TEST_F(CatalogueRefreshTest, ChoosesTheLanguage) {

@@ -188,6 +188,16 @@ TEST_F(ForeignWorlds, MakeNoRulesForPackages) {
     for (const char* const package : {"ball.agents", "kite.agents"}) EXPECT_TRUE(fs::exists(packages + package));
 }
 
+// Whatever their texts say, the next world has its own hand.
+TEST_F(ForeignWorlds, LeaveTheHandOfOthersAlone) {
+    game.Write("My Worlds/Island/Catalogue/hand.catalogue",
+               "ARRAY OVERRIDE \"Pointer Information\" 5 \"2 1 1\" \"2 2\" \"frog\" \"4 0\" \"0 0\"");
+    Start();
+    for (const char* const world : {"Island", "Hill", "Island", "Lake"}) Visit(world);
+    EXPECT_EQ(game.Run("doif pntr ne null outs \"hand\" endi"), "hand");
+    Quit();
+}
+
 // Players have their worlds, and what else a game makes, on another disk, or under a name that they spell in their own
 // way.
 TEST_F(ForeignWorlds, LieWhereverThePlayerPutsThem) {

@@ -66,9 +66,15 @@ void AddWorldTexts(Catalogue& all, const std::string& language) {
     } catch (const Catalogue::Err& error) {
         FlightRecorder::Log(FlightRecorder::Error, "%s", error.what());
     }
+    const Catalogue ofGame = all;
     for (const std::string& tag : all.AddTags(texts, IsRuleForPackages))
         FlightRecorder::Log(FlightRecorder::Error, "The texts \"%s\" in %s are not used: the game has its own", tag,
                             directory);
+    const std::string lost = FindLostTexts(ofGame, all);
+    if (lost.empty()) return;
+    FlightRecorder::Log(FlightRecorder::Error, "The texts in %s are not used: the game would lack some of \"%s\"",
+                        directory, lost);
+    all = ofGame;
 }
 
 // The game says which files are packages. What a package may hold stands in the catalogue too.
