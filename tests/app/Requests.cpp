@@ -67,7 +67,7 @@ TEST_F(Requests, ReplyWithTheErrorAloneAndItsPlace) {
         const char* reply;
     } cases[] = {
         {"execute\nouts \"hello\" outs 7", "\n [outs \"hello\" outs {@}7]"},
-        {"execute\nouts \"hello\" outs from", "A string was expected [outs \"hello\" {@}outs from]"},
+        {"execute\nouts \"hello\" outs from", " [outs \"hello\" {@}outs from]"},
         {"scrp 1 2 3\nstop", "scrp"},
         {"scrp 1 2 3 4\nouts 7", "\n [outs {@}7]"},
     };

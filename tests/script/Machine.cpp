@@ -76,7 +76,7 @@ TEST_F(Machine, GoesOnBehindACommandThatHasFailed) {
     const auto script = Compile("testnote 1 outs subs from 1 2 testnote 3");
     ZELKMachine machine;
     Start(machine, *script);
-    EXPECT_EQ(Update(machine, 5), "A string was expected");
+    EXPECT_EQ(Update(machine, 5), "A string was expected: VTOS makes one of a number");
     // Debuggers look at the place, too.
     for (const int32_t place : {machine.GetInstructionStart(), machine.GetPlace()})
         EXPECT_EQ(script->GetDebugInfo()->FindSourceOffset(place), 11);

@@ -25,7 +25,7 @@ TEST_F(NamedVariables, BelongToTheWorldOrToTheProgram) {
         EXPECT_EQ(RunThrough("setv " + variable + "\"b\" 1 adds " + variable + "\"a\" \"x\" sets " + variable +
                              "\"a\" \"x\" outv " + variable + "\"B\" addv " + variable + "\"b\" 1 outv " + variable +
                              "\"b\""),
-                  "[A string was expected]02");
+                  "[A string was expected: VTOS makes one of a number]02");
         EXPECT_EQ(RunThrough("sets va00 \"\" reps 4 sets va00 " + std::string(next) + "va00 outs va00 outs \",\" repe"),
                   "B,a,b,,");
         EXPECT_EQ(RunThrough(std::string(remove) + "\"a\" " + remove + "\"none\" outs " + next + "\"B\" outs " + next +

@@ -7,7 +7,7 @@ class Strings : public ScriptTest {};
 }  // namespace
 
 TEST_F(Strings, AreStoredAndEdited) {
-    const std::string notAString = "[A string was expected]";
+    const std::string notAString = "[A string was expected: VTOS makes one of a number]";
     const std::string noCharacter = "[The string has no character at this position: the first one is 1]";
     const std::string noCode = "[A character is a number from 0 to 255]";
     Check({
