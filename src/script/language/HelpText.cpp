@@ -16,7 +16,7 @@ constexpr CommandDescription variableFamilies[] = {
     {-1, "MVxx", "", "", WordCategory::Variables,
      "MV00 to MV99 are variables specific to an agent. They are read from @#OWNR@, the owner agent of the current "
      "script.  These are the exact same variables as @#OVxx@, except read from owner not targ.  If owner and targ are "
-     "the same, then OV23 is MV23, for example."},
+     "the same, then OV23 is MV23, for example.  Install scripts have no owner: use OVxx there."},
 };
 
 // The text without links and tags; paragraphs and line breaks stay.

@@ -30,7 +30,7 @@ constexpr CommandDescription prayIntegers[] = {
      "where count is the number of dependencies:<br>-1 - agent type not found<br>-2 - dependency count not found<br>-3 "
      "to -(2 + count) - the dependency string of that dependency is missing<br>-(3 + 2 * count) to -(2 + 3 * count) - "
      "the dependency type of that dependency is missing<br>1 + 2 * count to 3 * count - the category id of that "
-     "dependency is invalid<br>1 to count - that dependency failed"},
+     "dependency is invalid<br>1 to count - that dependency failed<p>The categories are those of @#FILE EXST@."},
     {3, "FILE", "sii", "resource_name resource_type do_install", Resources,
      "Installs one file from the resource files into the directory for its type, or only checks whether this would "
      "work if do_install is 0.  Returns 0 for success or 1 for an error.  The types are those of @#FILE EXST@."},

@@ -40,8 +40,9 @@ constexpr CommandDescription words[] = {
      LXOnly},
     {75, "OUTS", "s", "text", Files,
      "Sends a string to the output stream.<p>A script that just runs in the game has no output stream, and nothing "
-     "happens.  When an outside program injects the command, the text goes back to it.  Within a @#ZELK@ command it "
-     "becomes part of the string that ZELK returns.  @#FILE OOPE@ points the stream at a journal file."},
+     "happens: use @#DBG: OUTS@ there.  When an outside program injects the command, the text goes back to it.  Within "
+     "a @#ZELK@ command it becomes part of the string that ZELK returns.  @#FILE OOPE@ points the stream at a journal "
+     "file."},
     {76, "OUTX", "s", "text", Files,
      "Sends a string to the output stream, as @#OUTS@, but turns characters such as new lines and quotes into escapes "
      "(\\n, \\\") and puts the whole string in quotes.  Useful for writing files that scripts or the catalogue will "

@@ -8,7 +8,8 @@ namespace {
 constexpr CommandDescription words[] = {
     {20, "TARG", "a", "agent", Variables,
      "Sets @#TARG@, the target agent, to the given agent.  Most commands about agents act on it."},
-    {23, "ADDV", "vd", "var sum", Variables, "Adds two integers or floats, so var = var + sum."},
+    {23, "ADDV", "vd", "var sum", Variables,
+     "Adds two integers or floats, so var = var + sum.  Strings are joined by @#ADDS@."},
     {24, "SUBV", "vd", "var sub", Variables, "Subtracts an integer or float from a variable, so var = var - sub."},
     {25, "MULV", "vd", "var mul", Variables, "Multiplies a variable by an integer or float, so var = var * mul."},
     {26, "DIVV", "vd", "var div", Variables,
