@@ -15,7 +15,19 @@ static std::string SaveMap(const Map& map, int32_t version) {
     return SavePayload([&](QuillarksArchive& archive) { map.Write(archive); }, version);
 }
 
+// The map asks the game which properties are navigable.
+static void LoadCatalogue() {
+    if (theCatalogue.HasTag("Navigable CA Indices")) return;
+    const std::string folder = "fuzz-map-catalogue";
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder + "/map.catalogue") << "ARRAY \"Navigable CA Indices\" 1\n\"6\"\n"
+                                             << "ARRAY \"Super-Navigable CA Indices\" 1\n\"40\"\n";
+    theCatalogue.AddDir(folder, "en");
+    std::filesystem::remove_all(folder);
+}
+
 static std::vector<std::string> MakeSeeds() {
+    LoadCatalogue();
     QuillarksArchive::SetCompressionLevel(0);
     Map map;
     map.SetSize(1000, 1000);
@@ -58,18 +70,8 @@ static void Use(Map& map) {
     for (const int32_t id : metaRooms) map.DeleteMetaRoom(id);
 }
 
-// The map asks the game which properties are navigable.
-static void LoadCatalogue() {
-    const std::string folder = "fuzz-map-catalogue";
-    std::filesystem::create_directory(folder);
-    std::ofstream(folder + "/map.catalogue") << "ARRAY \"Navigable CA Indices\" 1\n\"6\"\n"
-                                             << "ARRAY \"Super-Navigable CA Indices\" 1\n\"40\"\n";
-    theCatalogue.AddDir(folder, "en");
-    std::filesystem::remove_all(folder);
-}
-
 static void Run(const std::string& input) {
-    if (!theCatalogue.HasTag("Navigable CA Indices")) LoadCatalogue();
+    LoadCatalogue();
     std::istringstream bytes(WrapPayload(input));
     static Map map;
     try {
