@@ -56,9 +56,9 @@ TEST_F(CompoundAgents, PlaceTheirParts) {
     EXPECT_EQ(house.GetPlane(3), 10);
     house.ApplyPlane(700);
     EXPECT_EQ(house.GetStoredPlane(), 500);
-    EXPECT_EQ(house.GetPartAt({207, 107}), 3);
-    EXPECT_EQ(house.GetPartAt({201, 101}), 0);
-    EXPECT_EQ(house.GetPartAt({300, 101}), -1);
+    EXPECT_EQ(house.GetPartAt(Vector2{207, 107}), 3);
+    EXPECT_EQ(house.GetPartAt(Vector2{201, 101}), 0);
+    EXPECT_EQ(house.GetPartAt(Vector2{300, 101}), -1);
 }
 
 TEST_F(CompoundAgents, LeaveClicksToTheirButtons) {
