@@ -8,6 +8,7 @@
 #include "agents/parts/UIGenerative.h"
 #include "agents/parts/UIGraph.h"
 #include "agents/parts/UIText.h"
+#include "common/Dialect.h"
 #include "display/cameras/MainCamera.h"
 #include "display/images/TintManager.h"
 #include "display/scene/DrawIndex.h"
@@ -85,6 +86,24 @@ TEST_F(InterfaceParts, AreTintedWithWhatIsDrawn) {
     EXPECT_LT(twice >> 11, once >> 11);
     panel.Tint(nullptr, 1, false);
     EXPECT_EQ(GetPixel(part, 0, 0), twice);
+}
+
+// Old archives of Brinelings hold no pixels.
+TEST_F(InterfaceParts, AreDrawnAgainInBrinelings) {
+    UIGraph& graph = Add(1, Make());
+    graph.AddLine(255, 0, 0, 0, 1);
+    for (const float value : {0.0f, 1.0f}) graph.AddValue(0, value);
+    UIFixedText& text = Add(2, std::make_unique<UIFixedText>(paper, 0, Vector2(), 1, "letters"));
+    text.SetText("Hay");
+    const auto getPixels = [](const UIPart& part) {
+        const uint16_t* const pixels = part.GetSurface()->GetPixels();
+        return std::vector(pixels, pixels + part.GetSurface()->GetPixelCount());
+    };
+    EXPECT_THAT(getPixels(text), testing::Contains('H'));
+    theDialect = Dialect::Brinelings;
+    EXPECT_EQ(getPixels(*Store(graph, QuillarksArchive::CompatibleVersion)), getPixels(graph));
+    EXPECT_EQ(getPixels(*Store(text, QuillarksArchive::CompatibleVersion)), getPixels(text));
+    theDialect = Dialect::Standard;
 }
 
 TEST_F(InterfaceParts, ComeBackWithTheirAgent) {

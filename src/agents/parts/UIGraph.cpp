@@ -75,7 +75,7 @@ bool UIGraph::Read(QuillarksArchive& archive) {
                                     line.nextIndex < std::max(valueCount, 1);
                          });
     if (!isSound) throw QuillarksArchive::Exception("Damaged graph");
-    if (FitSurface()) Redraw();
+    if (IsSurfaceNew(archive)) Redraw();
     return true;
 }
 

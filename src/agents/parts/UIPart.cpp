@@ -53,6 +53,10 @@ bool UIPart::FitSurface() {
     return surfaceImage->SetGallery(image->galleryName, first, 1, false);
 }
 
+bool UIPart::IsSurfaceNew(const QuillarksArchive& archive) {
+    return FitSurface() || !ClonedEntityImage::HasPixels(archive);
+}
+
 void UIPart::Tint(TintManager* tint, bool currentFrameOnly) {
     if (surfaceImage && surfaceImage->sprite->gallery && tint) TintGallery(*surfaceImage->sprite->gallery, *tint);
     CompoundPart::Tint(tint, currentFrameOnly);

@@ -34,6 +34,8 @@ class UIPart : public CompoundPart {
     // The surface is as large as the first image. Packages may bring another one, also between two runs. False when
     // nothing has changed.
     bool FitSurface();
+    // Once all is read: does the surface lack what was drawn on it?
+    bool IsSurfaceNew(const QuillarksArchive& archive);
 
   private:
     std::unique_ptr<ClonedEntityImage> surfaceImage;

@@ -84,7 +84,8 @@ bool UITextPart::Read(QuillarksArchive& archive) {
         displayText = std::move(shown);
     }
     // What stands in the archive may not fit the text.
-    FitSurface() ? Redraw() : LayOut();
+    LayOut();
+    if (IsSurfaceNew(archive)) Redraw();
     return true;
 }
 

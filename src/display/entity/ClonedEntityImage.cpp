@@ -19,11 +19,6 @@ const RegisterPersistent<ClonedEntityImage> registration("ClonedEntityImage");
 // Where an EntityImageException was raised.
 constexpr int32_t noGallery = 51;
 
-// In Brinelings the images were copied from their file again.
-bool HasPixels(const QuillarksArchive& archive) {
-    return archive.GetVersion() >= Since::NoBrinelingsForm || theDialect != Dialect::Brinelings;
-}
-
 void WriteBitmap(QuillarksArchive& archive, Bitmap& bitmap) {
     const bool is32Bit = bitmap.Is32Bit() && archive.GetVersion() >= Since::AllPixels;
     const size_t count = bitmap.GetPixelCount();
@@ -99,6 +94,10 @@ bool ClonedEntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, 
 
 uint32_t ClonedEntityImage::GetBaseImage() const {
     return sprite->gallery && sprite->gallery->loadIntoMemory ? sprite->gallery->firstImage : 0;
+}
+
+bool ClonedEntityImage::HasPixels(const QuillarksArchive& archive) {
+    return archive.GetVersion() >= Since::NoBrinelingsForm || theDialect != Dialect::Brinelings;
 }
 
 bool ClonedEntityImage::Write(QuillarksArchive& archive) const {

@@ -17,6 +17,9 @@ class ClonedEntityImage : public EntityImage {
     bool Write(QuillarksArchive& archive) const override;
     bool Read(QuillarksArchive& archive) override;
 
+    // False for old archives of Brinelings: from those, the images come as they are in their file.
+    static bool HasPixels(const QuillarksArchive& archive);
+
     // Copies the images anew. Pose, tint and image count stay as they are.
     bool SetGallery(const FilePath& name, uint32_t newBaseImage, uint32_t newImageCount, bool resetPose) override;
     // In the gallery's file.
