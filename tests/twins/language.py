@@ -4,12 +4,11 @@ import re
 
 Word = collections.namedtuple("Word", "name kind operands target")
 
-# These tell or change how real time goes by, which also moves the camera; or they end the game, or tell names that are
-# drawn from the clock.
-UNREPEATABLE = re.split(r",\s+", """apro, buzz, cmrx, cmry, date, dbg: cpro, dbg: html, dbg: paws, dbg: play, dbg: poll,
-    dbg: prof, dbg: spro, dbg: tack, dbg: tock, delw, etik, gtos, help, hist rtim, hots, load, mann, memx, mopx, mopy,
-    movx, movy, msec, net: line, ontv, pace, pswd, quit, race, rfps, rtif, rtim, time, ufos, visi, webb, wndb, wndl,
-    wndr, wndt, wolf, wpau, wspd, wuid""")
+# These tell how real time goes by, or what is drawn from it: names of creatures, and their order; or they end the game, or
+# let it go on by itself.
+UNREPEATABLE = re.split(r",\s+", """apro, buzz, date, dbg: cpro, dbg: html, dbg: paws, dbg: play, dbg: poll, dbg: prof,
+    dbg: spro, dbg: tack, dbg: tock, delw, etik, gtos, help, hist next, hist prev, hist rtim, load, mann, memx, msec,
+    net: line, pace, pswd, quit, race, rfps, rtif, rtim, time, ufos, webb, wolf, wpau, wspd, wuid""")
 
 # Operands that fit, by the beginning of their name; the first that matches counts. "_" stands for a blank.
 FITTING = {
@@ -17,7 +16,7 @@ FITTING = {
     "image_count": "1 2 3", "metaroom": "0 1", "room_type": "0 2 3 8", "room": "0 1 2 3",
     "attributes": "64 128 192 194 195 199 1024 2242 4291", "plane": "100 500 5000", "font_sprite": '"font"',
     "sprite": '"egg" "moth" "ball" "box" "icons" "berries"', "rel": "4 10.5 20 -6", "x_velocity": "0 4 -9 12.5 30 -30",
-    "y_velocity": "0 4 -9 12.5 30 -30", "moniker": 'gtos_0 hist_next_"" "x"', "gene_slot": "1 2", "dest_slot": "1 2 3",
+    "y_velocity": "0 4 -9 12.5 30 -30", "moniker": 'gtos_0 gtos_0 "x"', "gene_slot": "1 2", "dest_slot": "1 2 3",
     "angle": "0.1 0.25 45 90", "message": "1 2 4 1000", "chemical": "1 35 76 148 200 255", "adjust": "0.1 0.5 1 -0.3",
     "catalogue": '"Creature_Drives"', "gene_file": '"fern" "clay" "reed"', "event": "1 4 9 1000",
     "x": "2005 2100 2400 3300 4200 5030 700", "yes": "0 1", "y": "600 800 1000 300", "background": '"meadow" "shed"',
