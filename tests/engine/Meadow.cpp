@@ -283,6 +283,25 @@ TEST_F(Meadow, LetsTheFullHandUseGateAndPanel) {
     EXPECT_EQ(game.Run(ball + "doif carr eq pntr outv 1 endi"), "1");
 }
 
+TEST_F(Meadow, OpensTheHandAfterAQuickClick) {
+    const VirtualScreen screen;
+    Start();
+    WaitFor("1", "doif totl 4 0 0 gt 0 outv 1 endi");
+    game.Run(
+        "rtar 4 0 0 seta game \"first\" targ zomb 1 mvsf 600 700 enum 2 0 0 doif targ ne pntr kill targ endi next "
+        "meta 0 0 300 0 cmrp 600 700 0");
+    const std::string getPose = "targ pntr outv pose", scolding = "3", open = "0";
+    for (int click = 0; click < 5 && !HasFailure(); ++click) {
+        // On its legs, once it stands.
+        while (!HasFailure() && game.Run(getPose) != scolding)
+            MoveHand("targ game \"first\" setv va00 posx setv va01 posy addv va01 8");
+        screen.ClickMouse(left);
+        screen.MoveMouse({300, 100}, screen.GetWindows().at(0).id);
+        RunTicks(40);
+        EXPECT_EQ(game.Run(getPose), open);
+    }
+}
+
 TEST_F(Meadow, HoldsTheViewWhileTheHandHoldsWhomItFollows) {
     const VirtualScreen screen;
     Start();
