@@ -271,6 +271,25 @@ TEST_F(AssetInstaller, KeepsTheTextsOfAllLanguages) {
         EXPECT_EQ(App::ReadGameTexts(language).GetText("Brain Parameters", 1), "2") << language;
 }
 
+// Each text is tried in each language that the others have brought.
+TEST_F(AssetInstaller, TakesNoPackageWithTextsInHundredsOfLanguages) {
+    int installed = 0;
+    {
+        const DependencyBatch batch;
+        for (; installed < 60; ++installed) {
+            const std::string number = std::to_string(installed);
+            const std::string name = "kite" + number + "-x" + number + ".catalogue";
+            Pack({{name, "ARRAY \"Kite " + number + "\" 1 \"red\""}});
+            if (!Install(name, CatalogueDirectory)) break;
+        }
+    }
+    EXPECT_GT(installed, 30);
+    EXPECT_LT(installed, 60);
+    const DependencyBatch next;
+    Pack({{"wind.catalogue", "ARRAY \"Wind\" 1 \"east\""}});
+    EXPECT_TRUE(Install("wind.catalogue", CatalogueDirectory));
+}
+
 // They are found by their names, and their letters by what they say.
 TEST(NeededTexts, AreThoseOfVoices) {
     const auto read = [](const std::string& name, int count, int letterCount) {

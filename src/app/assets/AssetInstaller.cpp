@@ -39,6 +39,7 @@ namespace {
 // --- What has to be done after files have changed, at once or at the end of a batch ---
 
 int32_t batchDepth = 0;
+size_t languageTrials = 0;  // in the batch
 bool shadersChanged = false;
 bool bodyFilesChanged = false;
 std::vector<FilePath> replacedBodyFiles;
@@ -255,8 +256,7 @@ class Installation {
             // Else the old images would be shown with the new file beneath them.
             if (!live && IsImageFileInUse(present) && DeferAssetUpdate(files)) return true;
         }
-        if (directoryKind == CatalogueDirectory)
-            for (const std::string& language : ListLanguages(target)) textsBefore[language] = ReadTexts(language);
+        if (directoryKind == CatalogueDirectory && !ReadTextsBefore()) return false;
         if (!WriteFiles()) return isReplacing;
         if (directoryKind == CatalogueDirectory && !TakeUpTexts()) return false;
         if (live && !(SetGalleryFile(*live, target) && ReloadGallery(*live))) {
@@ -298,6 +298,19 @@ class Installation {
         replacement.RollBack();
         if (isReplacing && (HoldsImages(directoryKind) || directoryKind == BodyDataDirectory)) DeferAssetUpdate(files);
         return false;
+    }
+
+    // In each language. A package may bring hundreds, and each of its texts would be tried in all of them: no sound one
+    // comes near this limit.
+    bool ReadTextsBefore() {
+        constexpr size_t mostTrials = 1000;
+        const std::set<std::string> languages = ListLanguages(target);
+        if (batchDepth > 0 && (languageTrials += languages.size()) > mostTrials) {
+            Report("Not installed: the package has texts in too many languages for " + target);
+            return false;
+        }
+        for (const std::string& language : languages) textsBefore[language] = ReadTexts(language);
+        return true;
     }
 
     // The program would only notice at its next start that a text is missing, and could not start any more. And as soon
@@ -348,7 +361,7 @@ class Installation {
 }  // namespace
 
 DependencyBatch::DependencyBatch() {
-    ++batchDepth;
+    if (batchDepth++ == 0) languageTrials = 0;
 }
 
 DependencyBatch::~DependencyBatch() {
