@@ -22,7 +22,16 @@ void CreatureLoad::AddGenome() {
     if (++genomeCount > MostGenomes) throw BasicException("The creature has more genomes than a file may hold");
 }
 
+// The world keeps them for good.
+static void CheckEventCount(const std::vector<CreatureHistory>& histories) {
+    size_t count = 0;
+    for (const CreatureHistory& history : histories) count += history.events.size();
+    if (count > CreatureLoad::MostLifeEvents)
+        throw BasicException("More has happened to the creature than a file may hold");
+}
+
 std::string WriteHistories(const std::vector<CreatureHistory>& histories) {
+    CheckEventCount(histories);
     std::ostringstream stream;
     QuillarksArchive archive(stream, QuillarksArchive::CompatibleVersion);
     archive.LimitPayload(CreatureLoad::MostBytesOfArchive);
@@ -56,6 +65,7 @@ std::vector<CreatureHistory> ReadHistories(const std::string& bytes) {
         for (const LifeEvent& event : history.events)
             if (!event.photo.empty()) CheckFileName(event.photo);
     }
+    CheckEventCount(histories);
     archive.CheckRest();
     return histories;
 }

@@ -39,6 +39,7 @@ class CreatureLoad {
     static constexpr uint64_t MostBytesOfArchive = 16'000'000;  // before compression
     static constexpr uint64_t MostBytes = 128'000'000;          // all chunks together
     static constexpr size_t MostGenomes = 250;
+    static constexpr size_t MostLifeEvents = 50'000;  // in memory, one is five times as long as in its archive
 
     explicit CreatureLoad(int64_t largestChunk) : largestChunk(largestChunk) {}
     // These throw.

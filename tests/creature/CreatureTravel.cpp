@@ -284,6 +284,11 @@ TEST_F(CreatureTravel, KeepsWhoHasTooMuchForAFile) {
     EXPECT_NE(Export(), "0");
     ASSERT_TRUE(creature.IsValid());
     slots.Restore({moniker});
+    const std::vector<LifeEvent> past = GetHistory(moniker).events;
+    GetHistory(moniker).events.resize(CreatureLoad::MostLifeEvents);
+    EXPECT_NE(Export(), "0");
+    ASSERT_TRUE(creature.IsValid());
+    GetHistory(moniker).events = past;
     EXPECT_EQ(Export(), "0");
 }
 
@@ -299,16 +304,27 @@ TEST_F(CreatureTravel, TakesInNobodyWhoTakesAllMemoryOrTime) {
     greedy.push_back(WriteAgent(creature, QuillarksArchive::CloneAlone));
     overlays.clear();
 
+    // Empty events: their text of 14 MB packs well.
+    std::ostringstream pastBytes;
+    QuillarksArchive past(pastBytes, QuillarksArchive::CompatibleVersion);
+    past.Write(std::vector{moniker});
+    CreatureHistory eventful = GetHistory(moniker);
+    eventful.events.resize(250'000);
+    past.Write(eventful);
+    past.Close();
+
     ASSERT_EQ(Export(), "0");
     const std::string path = GetPackage();
     std::vector<std::tuple<std::string, std::string, std::string>> chunks;
     for (const std::string type : {"GLST", "CREA", "GENE", "EXPC"})
         for (const std::string_view name : GetPrayManager().GetChunkNamesOfType(type))
             chunks.emplace_back(name, type, *GetPrayManager().GetChunk(name));
-    for (const std::string& archive : greedy) {
+    std::vector<std::pair<std::string, std::string>> attempts = {{"GLST", std::move(pastBytes).str()}};
+    for (const std::string& archive : greedy) attempts.emplace_back("CREA", archive);
+    for (const auto& [greedyType, archive] : attempts) {
         platform::DeleteFile(path);
         for (const auto& [name, type, bytes] : chunks)
-            PrayManager::AppendChunk(name, type, path, type == "CREA" ? archive : bytes);
+            PrayManager::AppendChunk(name, type, path, type == greedyType ? archive : bytes);
         EXPECT_LT(std::filesystem::file_size(path), 100'000u);
         GetPrayManager().Refresh();
         EXPECT_EQ(Import(), "4");
