@@ -84,7 +84,8 @@ class Biochemistry : public Faculty {
     void ReadHalfLivesGenes(Genome& genome);
     void ReadInitialConcentrationGenes(Genome& genome);
     void ReadOrganGenes(Genome& genome);
-    bool ReadOrganRound(Genome& genome, int32_t round, int32_t& next);
+    // The genes are places in the genome.
+    void ReadOrganRound(Genome& genome, const std::vector<size_t>& genes, int32_t& next);
     Organ& AddOrgan();
 
     std::array<float, ChemicalCount> concentrations{};

@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <vector>
 
 #include "creature/chemistry/Biochemistry.h"
 #include "creature/chemistry/Loci.h"
@@ -71,17 +73,26 @@ void Biochemistry::ReadOrganGenes(Genome& genome) {
     if (organs.empty()) return;
     organs.front()->ReadGenes(genome);
     organs.front()->ResolveLoci();
+
+    // Copies of genes that were doubled come after all originals, in rounds by their generation. The first one without
+    // a gene is the last. They are looked for only once: a genome may have all 256.
+    std::array<std::vector<size_t>, 256> rounds;
+    genome.Rewind();
+    while (genome.FindGene(OrganGene, WholeOrganGene, OrganGeneSubtypeCount))
+        rounds[genome.GetGeneration()].push_back(genome.GetCursor());
     int32_t next = 1;
-    for (int32_t round = 0; ReadOrganRound(genome, round, next);) ++round;
+    for (const std::vector<size_t>& genes : rounds) {
+        if (genes.empty()) break;
+        ReadOrganRound(genome, genes, next);
+    }
 }
 
-// Copies of genes that were doubled come after all originals, in rounds by their generation. False when there was none.
-bool Biochemistry::ReadOrganRound(Genome& genome, int32_t round, int32_t& next) {
-    bool isAny = false;
+void Biochemistry::ReadOrganRound(Genome& genome, const std::vector<size_t>& genes, int32_t& next) {
     genome.Rewind();
-    while (genome.FindGene(OrganGene, WholeOrganGene, OrganGeneSubtypeCount)) {
-        if (genome.GetGeneration() != round) continue;
-        isAny = true;
+    for (const size_t gene : genes) {
+        // One that was cut short has taken the beginning of this one for its own data.
+        if (gene - GeneHeaderLength < genome.GetCursor()) continue;
+        genome.SetCursor(gene);
         const bool isNew = genome.GetAge() == 0;
         if (isNew && GetOrganCount() >= MostOrgans) break;
         if (!isNew && next >= GetOrganCount()) continue;
@@ -91,5 +102,4 @@ bool Biochemistry::ReadOrganRound(Genome& genome, int32_t round, int32_t& next) 
         organ.ResolveLoci();
         ++next;
     }
-    return isAny;
 }
