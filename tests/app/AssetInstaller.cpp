@@ -283,7 +283,7 @@ TEST_F(AssetInstaller, TakesNoPackageWithTextsInHundredsOfLanguages) {
             if (!Install(name, CatalogueDirectory)) break;
         }
     }
-    EXPECT_GT(installed, 30);
+    EXPECT_GT(installed, 20);
     EXPECT_LT(installed, 60);
     const DependencyBatch next;
     Pack({{"wind.catalogue", "ARRAY \"Wind\" 1 \"east\""}});

@@ -84,6 +84,18 @@ TEST_F(Packages, AreReadBackAsWritten) {
     EXPECT_EQ(*chunk, "content");
 }
 
+// A package of some kilobytes may unpack to a hundred megabytes, and the next one, too.
+TEST_F(Packages, DoNotStayInMemoryForGood) {
+    packages.AddChunkToFile("silence", "FILE", folder / "a.agents", std::string(60'000'000, '\0'));
+    packages.AddChunkToFile("calm", "FILE", folder / "a.agents", std::string(60'000'000, '\0'));
+    packages.Refresh();
+    packages.GetChunk("silence");
+    EXPECT_EQ(packages.CheckChunk("silence"), PrayManager::Loaded);
+    const PrayChunkPtr held = packages.GetChunk("calm");
+    EXPECT_EQ(packages.CheckChunk("silence"), PrayManager::StoredCompressed);
+    EXPECT_EQ(packages.CheckChunk("calm"), PrayManager::Loaded);
+}
+
 TEST_F(Packages, OfTheSameChunkTheLastOneCounts) {
     folder.Write("a.agents", "PRAY" + Chunk("ONE1", "same", "first") + Chunk("ONE1", "same", "second"));
     folder.Write("b.agents", "PRAY" + Chunk("TWO2", "same", "third"));

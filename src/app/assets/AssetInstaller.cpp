@@ -303,7 +303,7 @@ class Installation {
     // In each language. A package may bring hundreds, and each of its texts would be tried in all of them: no sound one
     // comes near this limit.
     bool ReadTextsBefore() {
-        constexpr size_t mostTrials = 1000;
+        constexpr size_t mostTrials = 500;
         const std::set<std::string> languages = ListLanguages(target);
         if (batchDepth > 0 && (languageTrials += languages.size()) > mostTrials) {
             Report("Not installed: the package has texts in too many languages for " + target);

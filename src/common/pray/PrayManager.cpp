@@ -185,7 +185,11 @@ PrayChunkPtr PrayManager::GetChunk(std::string_view name, std::string_view paren
         return GetChunk(sameName, sameFile);
     }
     const auto chunk = std::make_shared<const std::string>(std::move(*bytes));
-    chunkCache[key] = chunk;
+    // What strangers packed into some kilobytes would stay for good, package by package.
+    constexpr size_t mostBytesLoaded = 100'000'000;
+    bytesLoaded += chunk->size();
+    if (bytesLoaded > mostBytesLoaded) CollectCache(false);
+    if (chunk->size() <= mostBytesLoaded) chunkCache[key] = chunk;
     return chunk;
 }
 
@@ -228,6 +232,7 @@ PrayManager::ChunkState PrayManager::CheckChunk(std::string_view name) const {
 
 void PrayManager::CollectCache(bool force) {
     std::erase_if(chunkCache, [force](const auto& chunk) { return force || chunk.second.use_count() == 1; });
+    bytesLoaded = 0;
 }
 
 void PrayManager::AddChunkToFile(const std::string& name, const std::string& type, const std::string& fileName,

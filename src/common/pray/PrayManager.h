@@ -64,7 +64,7 @@ class PrayManager {
     // In bytes before compression: what the game allows in packages with that ending.
     static int64_t GetLargestChunk(const std::string& fileName);
 
-    // Forgets the loaded chunks that nobody holds, or all of them.
+    // Forgets the loaded chunks that nobody holds, or all of them. The manager does the former itself at times.
     void CollectCache(bool force);
 
     // --- Writing ---
@@ -109,6 +109,8 @@ class PrayManager {
     std::vector<FileStamp> fileStamps;                 // of the last scan
     std::map<std::string, AllowedTypes> allowedTypes;  // that it has met, by extension
     std::map<ChunkKey, PrayChunkPtr> chunkCache;
+    // Since it was last collected.
+    size_t bytesLoaded = 0;
     std::map<std::string, std::vector<ChunkEntry>, std::less<>> chunkIndex;  // by name; the last one counts
     // The same names by type; empty until somebody asks after a scan.
     mutable std::map<std::string, std::vector<std::string_view>, std::less<>> namesByType;
