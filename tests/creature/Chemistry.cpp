@@ -165,6 +165,18 @@ TEST_F(ChemistryTest, GenesOfOrgansFollowTheirOrgan) {
     EXPECT_EQ(chemistry.GetOrgan(2).receptorCount, 0);
 }
 
+// Whatever its age and subtype: a hundred organs that all read on to the end of a long genome take half a second.
+TEST_F(ChemistryTest, AnOrganEndsWhereTheNextOneBegins) {
+    const std::string organ = Bytes({255, 10, 255, 0, 20, 0});
+    Creature& creature = MakeCreature({{.type = OrganGene, .subtype = 0, .data = organ},
+                                       {.type = OrganGene, .subtype = 1, .data = organ, .stage = 5},
+                                       MakeReceptor({1, 5, 0, 30, 0, 0, 255, 0})});
+    const Biochemistry& chemistry = creature.GetBiochemistry();
+    ASSERT_EQ(chemistry.GetOrganCount(), 3);
+    EXPECT_EQ(chemistry.GetOrgan(1).receptorCount, 0);
+    EXPECT_EQ(chemistry.GetOrgan(2).receptorCount, 1);
+}
+
 TEST_F(ChemistryTest, EnergyFromNothingIsSuppressed) {
     theWorld->gameVariables.Get("engine_metabolic_fairness").SetInteger(1);
     const struct {

@@ -91,7 +91,9 @@ bool Genome::FindGene(int32_t type, int32_t subtype, int32_t subtypeCount, bool 
         const int32_t geneVariant = header[GeneVariantPlace] % variantCount;
 
         if (flags & DormantGene) continue;
-        const bool isOrgan = foundType == OrganGene && foundSubtype == WholeOrganGene;
+        // There is one subtype of these, whatever number the gene has. Else the genes of each organ could go on to the
+        // end.
+        const bool isOrgan = foundType == OrganGene;
         if (!isOrgan && !anyAge && switchOnAge != age) continue;
         const bool isOfSex = ((flags & MaleOnlyGene) && sex == Male) || ((flags & FemaleOnlyGene) && sex == Female);
         if ((flags & (MaleOnlyGene | FemaleOnlyGene)) && !isOfSex) continue;
