@@ -11,8 +11,8 @@ std::string CreatureChunks::GetSuffix(std::string_view type) {
 }
 
 void CreatureLoad::AddChunk(std::string_view data) {
-    // Each becomes a file, which is more work than a few bytes.
-    constexpr uint64_t leastSize = 25'000;
+    // Each becomes a file, which is more work than a few bytes: with thousands, the game would stand still.
+    constexpr uint64_t leastSize = 250'000;
     byteCount += std::max<uint64_t>(data.size(), leastSize);
     if (int64_t(data.size()) > largestChunk || byteCount > MostBytes)
         throw BasicException("The creature has more data than a file may hold");

@@ -331,6 +331,16 @@ TEST_F(CreatureTravel, TakesInNobodyWhoTakesAllMemoryOrTime) {
     }
 }
 
+// Each becomes a file.
+TEST(CreatureLoad, HoldsHundredsOfPhotographsButNotAThousand) {
+    CreatureLoad load(1000);
+    const auto add = [&] {
+        for (int photo = 0; photo < 500; ++photo) load.AddChunk("a small picture");
+    };
+    EXPECT_NO_THROW(add());
+    EXPECT_THROW(add(), BasicException);
+}
+
 // Half a package would have taken the creature's name for good.
 TEST_F(CreatureTravel, LeavesNothingOfAnExportThatWasCutOff) {
     const pid_t child = fork();
