@@ -215,7 +215,8 @@ void Arrival::KeepPhotos() const {
         if (known.Exists() && (theWorld->GetHistories().IsShown(photo) || !IsMadeImage(known.GetFullPath()))) continue;
         const FilePath file(photo + GetPhotoExtension(*image), ImagesDirectory, true);
         const std::string path = file.GetPathForNewFile();
-        if (!platform::WriteWholeFile(path, *image, platform::Flush::Later)) throw BasicException("Cannot write " + path);
+        if (!platform::WriteWholeFile(path, *image, platform::Flush::Later))
+            throw BasicException("Cannot write " + path);
         SafeImageConvert(path);
         theWorld->RecordCreatedFile(file);
     }
