@@ -194,7 +194,10 @@ TEST_F(FileWords, DoNotBringInScriptsForEver) {
     EXPECT_EQ(output.find("twice.zlk\n"), output.rfind("twice.zlk\n"));
     game.Write("Bootstrap/020 things/long.zlk",
                "sets va00 \"text\" reps 16 adds va00 va00 repe reps 9999 sets va01 va00 repe");
+    testing::internal::CaptureStderr();
     EXPECT_THAT(Run("loop ject \"long.zlk\" 4 ever"), HasSubstr("The script seemed frozen"));
+    const std::string questions = testing::internal::GetCapturedStderr(), title = "ZELKMachine::UpdateVM";
+    EXPECT_EQ(questions.find(title, questions.find(title) + 1), questions.rfind(title)) << "nobody waits a third time";
 }
 
 TEST_F(FileWords, ReadTheCatalogue) {

@@ -125,7 +125,9 @@ void CheckScriptTime(bool isFrozen) {
     // Many of them freeze in no time. What the user has said about one holds for the next.
     const bool isAnswered = isFrozen && nest.depth > 1 && nest.abortedCount > 0;
     if (!isAnswered && !DoesUserAbort()) return;
-    if (nest.depth > 1) ++nest.abortedCount;
+    // Whoever has waited for a second one does not want to wait for the next: the outermost has to go, too.
+    const bool isSecondWait = !isFrozen && nest.abortedCount > 0;
+    if (nest.depth > 1) nest.abortedCount += isSecondWait ? mostAborted : 1;
     ThrowRunError(RunError::Aborted);
 }
 
