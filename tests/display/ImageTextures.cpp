@@ -102,7 +102,7 @@ TEST_F(ImageTexturesTest, KeepsWhatIsDrawnWhenThereIsTooMuch) {
     Paint(first, Red, LargeSide);
     Paint(second, Blue, LargeSide);
     Paint(third, Red, LargeSide);
-    textures.mostPixels = 2 * first.GetPixelCount();
+    textures.room.mostPixels = 2 * first.GetPixelCount();
     images.SetTime(1);
     EXPECT_EQ(GetShown(first), Red);
     EXPECT_EQ(GetShown(second), Blue);

@@ -61,23 +61,9 @@ bool TextureStore::MakeTarget(GPUTexture& texture, Size size) {
     return Make(texture, size, true, false);
 }
 
-// With a few kilobytes of pictures, a stranger could fill the memory. When there are too many pixels, only those of the
-// last frame stay.
 bool TextureStore::MakeRoom(Size size) {
-    constexpr size_t mostPixels = size_t(1) << 28;
-    constexpr uint64_t forGood = std::numeric_limits<uint64_t>::max();
-    const auto hasRoom = [&] {
-        size_t count = size_t(size.width) * size_t(size.height);
-        for (const GPUTexture* const texture : live)
-            if (texture->keptUntil != forGood) count += size_t(texture->size.width) * size_t(texture->size.height);
-        return count <= mostPixels;
-    };
-    if (hasRoom()) return true;
-    uint64_t latest = 0;
-    for (const GPUTexture* const texture : live)
-        if (texture->keptUntil != forGood) latest = std::max(latest, texture->keptUntil);
-    if (latest > 0) DropUnused(latest - 1);
-    return hasRoom() || SDL_SetError("too many pictures at once");
+    return room.Make(size, live, &GPUTexture::keptUntil, [this](uint64_t time) { DropUnused(time); }) ||
+           SDL_SetError("too many pictures at once");
 }
 
 bool TextureStore::Make(GPUTexture& texture, Size size, bool isTarget, bool withMipmaps) {

@@ -4,10 +4,10 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <limits>
 #include <vector>
 
 #include "common/Geometry.h"
+#include "display/engine/TextureRoom.h"
 
 class TextureStore;
 
@@ -35,7 +35,7 @@ class GPUTexture {
     Size size;
     bool isTarget = false;
     bool hasMipmaps = false;
-    uint64_t keptUntil = std::numeric_limits<uint64_t>::max();
+    uint64_t keptUntil = TextureRoom::ForGood;
     // While there is a texture: who made it, and its place on the list there.
     TextureStore* store = nullptr;
     size_t place = 0;
@@ -98,6 +98,7 @@ class TextureStore {
 
     SDL_GPUDevice* device = nullptr;
     int32_t maxSide = 0;
+    TextureRoom room;
     std::vector<GPUTexture*> live;
     std::vector<SDL_GPUTexture*> unwanted;
 

@@ -2,7 +2,6 @@
 
 #include <SDL3/SDL.h>
 
-#include <algorithm>
 #include <utility>
 
 namespace {
@@ -66,19 +65,7 @@ SDL_Texture* RendererTextures::MakeTarget(RendererTexture& texture, Size size) {
 }
 
 bool RendererTextures::MakeRoom(Size size) {
-    constexpr uint64_t untold = std::numeric_limits<uint64_t>::max();
-    const auto hasRoom = [&] {
-        size_t count = size_t(size.width) * size_t(size.height);
-        for (const RendererTexture* const texture : live)
-            if (texture->lastUse != untold) count += size_t(texture->size.width) * size_t(texture->size.height);
-        return count <= mostPixels;
-    };
-    if (hasRoom()) return true;
-    uint64_t latest = 0;
-    for (const RendererTexture* const texture : live)
-        if (texture->lastUse != untold) latest = std::max(latest, texture->lastUse);
-    if (latest > 0) DropUnusedSince(latest - 1);
-    return hasRoom();
+    return room.Make(size, live, &RendererTexture::lastUse, [this](uint64_t time) { DropUnusedSince(time); });
 }
 
 bool RendererTextures::Make(RendererTexture& texture, Size size, bool isTarget) {

@@ -2,11 +2,11 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <limits>
 #include <vector>
 
 #include "common/Geometry.h"
 #include "display/engine/DisplaySettings.h"
+#include "display/engine/TextureRoom.h"
 
 class RendererTextures;
 struct SDL_Renderer;
@@ -34,7 +34,7 @@ class RendererTexture {
 
     SDL_Texture* texture = nullptr;
     Size size;
-    uint64_t lastUse = std::numeric_limits<uint64_t>::max();
+    uint64_t lastUse = TextureRoom::ForGood;
     // While there is a texture: who made it, and its place on the list there.
     RendererTextures* textures = nullptr;
     size_t place = 0;
@@ -64,9 +64,7 @@ class RendererTextures {
     // How it is drawn from now on at anything but its own size.
     void SetScaling(const RendererTexture& texture, bool isShrunk);
 
-    // Of those that are told of their uses: with a few kilobytes of pictures, a stranger could fill the memory. Where
-    // that is too little, only those of the last frame stay.
-    size_t mostPixels = size_t(1) << 28;
+    TextureRoom room;
 
   private:
     friend class RendererTexture;
