@@ -84,6 +84,15 @@ TEST_F(GenomeSources, BecomeGenes) {
     EXPECT_EQ(other.GetData().size(), genome.GetData().size());
 }
 
+TEST_F(GenomeSources, HalfLivesMayChangeWithAge) {
+    Write("small", small + "halflives 3=40 stage=2\n");
+    ASSERT_EQ(Make(), "");
+    Genome genome = Load("small");
+    genome.SetAge(2);
+    EXPECT_EQ(Read(genome, ChemistryGene, HalfLivesGene, ChemistryGeneSubtypeCount, 5),
+              (std::vector<int>{255, 255, 255, 40, 255}));
+}
+
 TEST_F(GenomeSources, TellTheirMistakes) {
     const struct {
         std::string line;
@@ -95,6 +104,7 @@ TEST_F(GenomeSources, TellTheirMistakes) {
         {"initial 35 256", "\"256\" must be a number from 0 to 255"},
         {"initial 35 255 7", "\"7\" is too much here"},
         {"organ clock=1 damage=1 life=1 phase=1 noenergy=1 speed=2", "knows no \"speed=\""},
+        {"halflives food=3", "knows no \"food=\""},
         {"instinct nose.1 do=12 drive=1 amount=-1", "there is no lobe \"nose\""},
         {"pose 3 ??1211111000019", "character 15 of the pose"},
         {"stimulus 3 148:1.5", "must be an amount"},

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <charconv>
+#include <iterator>
 #include <sstream>
 
+#include "common/Characters.h"
 #include "tools/makegame/MadeFolder.h"
 
 GenomeLine::GenomeLine(std::filesystem::path file, int number, const std::string& text)
@@ -42,6 +44,14 @@ int GenomeLine::TakeSetting(const std::string& name, int least, int most) {
 
 int GenomeLine::TakeSetting(const std::string& name, int least, int most, int standard) {
     return settings.contains(name) ? TakeSetting(name, least, most) : standard;
+}
+
+std::map<std::string, std::string> GenomeLine::TakeNumberedSettings() {
+    const auto isNumbered = [](const auto& setting) { return IsDigit(setting.first[0]); };
+    std::map<std::string, std::string> numbered;
+    std::ranges::copy_if(settings, std::inserter(numbered, numbered.end()), isNumbered);
+    std::erase_if(settings, isNumbered);
+    return numbered;
 }
 
 bool GenomeLine::TakeFlag(const std::string& word) {

@@ -3,7 +3,6 @@
 #include <filesystem>
 #include <map>
 #include <string>
-#include <utility>
 #include <vector>
 
 // One line of a genome's source: its first word says what kind of gene it is, then come words, and settings such as
@@ -20,8 +19,8 @@ class GenomeLine {
     int TakeSetting(const std::string& name, int least = 0, int most = 255);
     int TakeSetting(const std::string& name, int least, int most, int standard);
     std::string TakeSettingText(const std::string& name);
-    // For names that are numbers themselves.
-    std::map<std::string, std::string> TakeSettings() { return std::exchange(settings, {}); }
+    // Those whose names are numbers themselves.
+    std::map<std::string, std::string> TakeNumberedSettings();
     // True when the word stands anywhere in the line.
     bool TakeFlag(const std::string& word);
     void CheckIsEmpty() const;

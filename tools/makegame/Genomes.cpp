@@ -74,7 +74,7 @@ void MakeGenus(GeneBytes& gene, GenomeLine& line, const LobePlans&) {
 
 void MakeHalfLives(GeneBytes& gene, GenomeLine& line, const LobePlans&) {
     std::string lives(256, char(255));
-    for (const auto& [chemical, life] : line.TakeSettings())
+    for (const auto& [chemical, life] : line.TakeNumberedSettings())
         lives[size_t(line.ReadNumber(chemical, 0, 255))] = char(line.ReadNumber(life, 0, 255));
     gene.Add(lives);
 }
