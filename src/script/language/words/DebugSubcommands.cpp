@@ -85,15 +85,45 @@ constexpr CommandDescription dbgCommands[] = {
 };
 
 constexpr CommandDescription brnCommands[] = {
-    {0, "SETN", "iiif", "lobe_number neuron_number state_number new_value", Brain, "Sets a neuron weight."},
-    {1, "SETD", "iiif", "tract_number dendrite_number weight_number new_value", Brain, "Sets a dendrite weight."},
-    {2, "SETL", "iif", "lobe_number line_number new_value", Brain, "Sets a lobe's SV rule float value."},
-    {3, "SETT", "iif", "tract_number line_number new_value", Brain, "Sets a tract's SV rule float value."},
-    {4, "DMPB", "", "", Brain, "Dumps the sizes of the binary data dumps for current lobes and tracts."},
-    {5, "DMPL", "i", "lobe_number", Brain, "Dumps a lobe as binary data."},
-    {6, "DMPT", "i", "tract_number", Brain, "Dumps a tract as binary data."},
-    {7, "DMPN", "ii", "lobe_number neuron_number", Brain, "Dumps a neuron as binary data."},
-    {8, "DMPD", "ii", "tract_number dendrite_number", Brain, "Dumps a dendrite as binary data."},
+    {0, "SETN", "iiif", "lobe_number neuron_number state_number new_value", Brain,
+     "Sets a neuron weight.  This is one of its 8 states, from 0 to 7, and goes from -1.0 to 1.0.  Lobes, tracts, "
+     "neurons and dendrites are numbered from 0, in the order in which the genes make them."},
+    {1, "SETD", "iiif", "tract_number dendrite_number weight_number new_value", Brain,
+     "Sets a dendrite weight.  There are 8 of them, from 0 to 7, and they go from -1.0 to 1.0.  Learning changes "
+     "weight 0."},
+    {2, "SETL", "iif", "lobe_number line_number new_value", Brain,
+     "Sets a lobe's SV rule float value.  Lines 0 to 15 are the instructions of its rule \"init\", lines 16 to 31 "
+     "those of \"update\".  Where an instruction has a number, the value from -1.0 to 1.0 takes its place: as it is, "
+     "with the other sign, ten times, a tenth or 248 times of it, by the kind of operand.  See @#BRN: DMPL@."},
+    {3, "SETT", "iif", "tract_number line_number new_value", Brain,
+     "Sets a tract's SV rule float value.  Lines and values are those of @#BRN: SETL@."},
+    {4, "DMPB", "", "", Brain,
+     "Dumps the sizes of the binary data dumps for current lobes and tracts.  These are numbers as text, with a zero "
+     "byte after each: how many lobes and how many tracts there are, then the bytes of each @#BRN: DMPL@ and of each "
+     "@#BRN: DMPT@, without the 9 at their end.  Last comes END DUMP V1.1."},
+    {5, "DMPL", "i", "lobe_number", Brain,
+     "Dumps a lobe as binary data.  Integers and floats have 4 bytes, the lowest first, and nothing is between "
+     "them:<br>12 integers - its number, the number of its winning neuron, its name (4 letters), update time, x, y, "
+     "width, height, red, green, blue and tissue<br>16 times 4 values - the rule \"init\": 3 integers for the "
+     "instruction, the kind of its operand and the number of that, and a float for the value of the number<br>16 times "
+     "4 values - the rule \"update\"<br>10 values for each neuron - see @#BRN: DMPN@<br>1 byte - 1 if \"init\" runs "
+     "before each \"update\"<br>a zero byte and the letters END DUMP<p>Instructions and kinds of operands are numbered "
+     "as in tools/makegame/BrainRule.cpp."},
+    {6, "DMPT", "i", "tract_number", Brain,
+     "Dumps a tract as binary data.  As for @#BRN: DMPL@, these follow one another:<br>2 integers - its number and "
+     "update time<br>3 integers and 1 byte - where it comes from: lobe, first and last neuron, and the number of "
+     "dendrites in its gene<br>3 integers and 1 byte - the same for where it leads to<br>2 bytes - 1 if dendrites may "
+     "move, and 1 if each neuron has a random number of them<br>32 times 4 values - the rules, as in a lobe<br>1 "
+     "integer - how many dendrites follow<br>11 values for each dendrite - see @#BRN: DMPD@<br>1 byte - 1 if \"init\" "
+     "runs before each \"update\"<br>a zero byte and the letters END DUMP"},
+    {7, "DMPN", "ii", "lobe_number neuron_number", Brain,
+     "Dumps a neuron as binary data.  As for @#BRN: DMPL@, these follow one another:<br>1 float - what has come in "
+     "since the last update<br>1 integer - its number<br>8 floats - its states<br>a zero byte and the letters END "
+     "DUMP"},
+    {8, "DMPD", "ii", "tract_number dendrite_number", Brain,
+     "Dumps a dendrite as binary data.  As for @#BRN: DMPL@, these follow one another:<br>3 integers - its number, and "
+     "those of the neurons that it comes from and leads to<br>8 floats - its weights<br>a zero byte and the letters "
+     "END DUMP"},
 };
 
 constexpr CommandDescription monCommands[] = {
@@ -115,7 +145,28 @@ constexpr CommandDescription monCommands[] = {
      "last<br>END|count|last|<br>where count is the number of events sent, and last the cursor for your next call.  "
      "Begin with cursor 0.<p>oldest is the first event that is still kept, and next the number that the next event "
      "will get.  If your cursor is too old you get the events from oldest on.  Session 0 means that recording is off; "
-     "if the session has changed, begin again with cursor 0.",
+     "if the session has changed, begin again with cursor 0.<p>The first six fields of each event tell the script that "
+     "caused it: family|genus|species|event|owner|place|, where owner is the unique id of its agent (0 for none), and "
+     "place that of the statement in its source.  All others are -1 without a script.  What follows depends on the "
+     "type; agents are unique ids again:<br>STIM (a stimulus) - "
+     "number|sender|family|genus|species|action|noun|significance|verb|intensity|features|strength|silent|outcome|"
+     "forces_attention|forces_decision|, "
+     "and four times chemical|amount|change|result|drive|expected_action|action|<br>DECN (a decision) - "
+     "previous|decision|winning_neuron|forced|it|attention|outcome|event|count|, and the levels of count "
+     "neurons<br>ATTN (attention) - "
+     "previous_category|category|previous_it|it|family|genus|species|forced|out_of_sight|<br>INVL (an involuntary "
+     "action) - action|level|has_script|<br>LIFE (life state) - previous|state|cause|<br>AGED - "
+     "previous_stage|stage|<br>INST (an instinct in a dream) - the 12 fields of @#MON: INSQ@, and "
+     "learnt|decision_taken|remaining|<br>KNOW (found out in a dream) - drive|attention|decision|strength|<br>CHEM (by "
+     "@#CHEM@) - chemical|adjustment|change|<br>DRIV (by @#DRIV@) - drive|chemical|adjustment|change|, and "
+     "result|drive|expected_action|action| as in STIM<br>RWRD (a tract learns) - "
+     "tract|is_punishment|chemical|level|threshold|rate|changes|sum_of_changes|count|, and count times "
+     "dendrite|from_neuron|to_neuron|activity|weight_before|weight_after|<p>Outcome of STIM: 0 - applied, 1 - half of "
+     "it, in its sleep, 2 - not noticed, 3 - woken by its name.<br>Result: 0 - no chemical, 1 and 2 - not to be learnt "
+     "from, 3 - of no drive, 4 - no sender, 5 - learnt, 6 - learnt in its sleep, 7 to 9 - not learnt, for it was about "
+     "another action, another thing, or both.<br>Outcome of DECN: 0 - runs its own script, 1 - one of the thing, 2 - "
+     "there is no such thing, 3 - there is no script.<br>States: 0 - zombie, 1 - awake, 2 - asleep, 3 - dreaming, 4 - "
+     "unconscious, 5 - dead.  Causes: 0 - none, 1 - a script, 3 - the death locus, 4 - old age.",
      LXOnly},
     {3, "CHEM", "i", "chemical", Quillarks,
      "Sends the recorded changes of one chemical (0 to 255) of the target creature, or of all chemicals (-1), to the "
@@ -134,7 +185,8 @@ constexpr CommandDescription monCommands[] = {
      "order in which it will dream them.  This works without @#MON: OPEN@ too.<p>Every field ends with a vertical bar. "
      " First comes<br>MONINSQ1|processing|count|<br>where processing is 1 while the creature is dreaming of them, then "
      "for each instinct three times<br>lobe|stored_neuron|neuron|<br>and once<br>decision|drive|amount|<br>An input "
-     "that isn't used has the lobe **** and neuron -1.",
+     "that isn't used has the lobe **** and neuron -1.  stored_neuron is the number in the gene, neuron that in the "
+     "lobe: they differ for actions.",
      LXOnly},
     {5, "KNOW", "", "", Quillarks,
      "Sends what the target creature would do about each of its drives to the output stream: the category of object "

@@ -169,7 +169,8 @@ constexpr CommandDescription words[] = {
      "injury to apply (as locus)<br>4 - initial life force; a million is the largest initial value<br>5 - short-term "
      "life force, temporary damage<br>6 - long-term life force, permanent damage<br>7 - long-term rate damage during "
      "repair<br>8 - energy cost to run the organ, calculated from its numbers of receptors, emitters and "
-     "reactions<br>9 - damage done to the organ when no energy is available<p>See also @#ORGI@."},
+     "reactions<br>9 - damage done to the organ when no energy is available<p>The ticks of its clock are updates of "
+     "the chemistry, one in four ticks of the game.  See also @#ORGI@."},
     {58, "ITOF", "i", "number_to_convert", Variables, "Converts an integer value into its floating-point equivalent."},
     {59, "DISQ", "a", "other", Agents,
      "Returns the square of the distance between the centres of the target and the other agent, in the target's pixels "
