@@ -7,8 +7,7 @@
 //
 //     load in.0; mul 0.8; max neu.3; store neu.0
 //
-// Operands: acc, rand, states of neurons and dendrites (in.0, den.0, neu.0, spare.0), chemicals (chem.210; chemin.210
-// and chemout.210 count on from there by the neuron's number), numbers, and whole numbers up to 248 as #210.
+// Genomes.md tells what instructions and operands there are.
 //
 // Throws std::invalid_argument.
 std::string MakeBrainRule(const std::string& source);

@@ -13,8 +13,8 @@
 #include "tools/makegame/MadeFolder.h"
 #include "tools/makegame/Sources.h"
 
-// A genome's source has one gene a line. Numbers stand as they will stand in the gene, but for amounts from -1 to 1 and
-// names of lobes. Every line may end with stage=, male, female, variant=, mut= (how easily it mutates) and "frozen".
+// A genome's source has one gene a line, and Genomes.md tells what stands in it. Numbers are those of the gene, but for
+// amounts from -1 to 1 and names of lobes.
 
 namespace fs = std::filesystem;
 

@@ -40,7 +40,7 @@ void MakeMusic(const std::filesystem::path& music, MadeFolder& made);
 constexpr const char* packageSources[] = {".pray", ".zlk",    ".catalogue", ".pic", ".font",
                                           ".tune", ".genome", ".frag",      ".glsl"};
 void MakePackages(const std::filesystem::path& packages, MadeFolder& made);
-// Genes, one a line (see Genomes.cpp), become genetics files.
+// Genes, one a line (see Genomes.md), become genetics files.
 void MakeGenomes(const std::filesystem::path& genomes, MadeFolder& made);
 // Says which texts theCatalogue lacks for the creatures of these genomes, all at once.
 void ReportMissingTexts(const std::filesystem::path& genomes);
