@@ -161,22 +161,28 @@ void MakeLobe(GeneBytes& gene, GenomeLine& line, const LobePlans&) {
     AddRules(gene, line);
 }
 
-void AddTractEnd(GeneBytes& gene, GenomeLine& line, const LobePlans& lobes) {
+// The number of dendrites for each neuron.
+int AddTractEnd(GeneBytes& gene, GenomeLine& line, const LobePlans& lobes) {
     const std::string name = line.TakeWord();
     const auto [first, last] = SplitAt(line, line.TakeWord(), '-');
     const int end = GetLobe(line, lobes, name).neuronCount - 1;
     gene.Add(name);
     gene.AddWord(line.ReadNumber(first, 0, end));
     gene.AddWord(line.ReadNumber(last, line.ReadNumber(first, 0, end), end));
-    gene.AddWord(line.TakeNumber(0, 65535));  // dendrites for each neuron
+    const int dendriteCount = line.TakeNumber(0, 65535);
+    gene.AddWord(dendriteCount);
+    return dendriteCount;
 }
 
 void MakeTract(GeneBytes& gene, GenomeLine& line, const LobePlans& lobes) {
     const bool isMigratory = line.TakeFlag("migratory");
     gene.AddWord(line.TakeSetting("time", 0, 65535));
-    AddTractEnd(gene, line, lobes);
+    const int from = AddTractEnd(gene, line, lobes);
     ExpectArrow(line);
-    AddTractEnd(gene, line, lobes);
+    const int to = AddTractEnd(gene, line, lobes);
+    // A creature would be born without the tract.
+    if ((from == 0) + (to == 0) != isMigratory)
+        line.Fail("one number of dendrites must be 0 in a migratory tract, and none in any other");
     gene.Add(isMigratory);
     gene.Fill(26);
     gene.Add(line.TakeSetting("always", 0, 1, 0));
