@@ -64,6 +64,8 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"catalogue/toad.catalogue", "\nTAG \"Agent Categories\"\n",
          ":2: Tag identifier clash: \"Agent Categories\" stands in " + (folder / "source/catalogue/least.catalogue")},
         {"sprites/toad.pic", "gallery toad png", ":1: \"png\" is no format"},
+        {"sprites/toad.pic", "gallery toad s16\nsize 8 8\nframe\ngallery frog s16",
+         ":4: each gallery has a file of its own, and this one has \"toad\""},
         {"sprites/toad.pic", "gallery toad s16\nsize 8 8\nframe\npath fill 000000", ":4: a path needs points"},
         {"sprites/toad.pic", "gallery toad s16\nsize 8 1e9", ":2: \"1e9\" must be a whole number from 1 to 65535"},
         {"sprites/toad.pic", "gallery dot s32\nsize 8 8\nframe",

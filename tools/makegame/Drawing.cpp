@@ -20,6 +20,8 @@ class GalleryReader : DrawingReader {
   private:
     bool ReadHeading(const std::string& word) override {
         if (word == "gallery") {
+            if (!drawing.name.empty())
+                Fail("each gallery has a file of its own, and this one has \"" + drawing.name + "\"");
             drawing.name = Take();
             drawing.format = Take();
             constexpr std::string_view formats[] = {"s16", "c16", "s32", "blk", "bmp"};
