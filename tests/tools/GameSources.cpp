@@ -70,6 +70,9 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"sprites/toad.pic", "gallery toad s16\nsize 8 1e9", ":2: \"1e9\" must be a whole number from 1 to 65535"},
         {"sprites/toad.pic", "gallery dot s32\nsize 8 8\nframe",
          ": " + (folder / "source/sprites/dot.pic") + " makes Images/dot.s32 already"},
+        // The game would find one of them only.
+        {"sprites/toad.pic", "gallery DOT s32\nsize 8 8\nframe",
+         ": " + (folder / "source/sprites/dot.pic") + " makes Images/dot.s32 already"},
         {"body/toad.pic", "kind male z\nages 0 1\npart a\nside\npart a\nside", ":5: Images/a00z.c16 is made twice"},
         {"body/toad.pic", "kind male z\nages 0 1\npart b\nside\n joint nekc 6 -14",
          ":5: this part has no joint \"nekc\", but neck, left-hip,"},
@@ -214,6 +217,22 @@ TEST_F(GameSources, CanChangeTheirNames) {
     std::filesystem::rename(folder / "source/catalogue/least.catalogue", folder / "source/catalogue/most.catalogue");
     EXPECT_EQ(Make(), "");
     EXPECT_FALSE(std::filesystem::exists(folder / "made/Catalogue/least.catalogue"));
+}
+
+// What an earlier try has left does not keep its old name.
+TEST_F(GameSources, CanChangeTheLetterCaseOfTheirNames) {
+    const auto makeAs = [&](const std::string& name) {
+        folder.Write("source/sprites/toad.pic", "gallery " + name + " s16\nsize 8 8\nframe");
+        return Make();
+    };
+    const std::string mistake = folder.Write("source/packages/toad.pray", "");
+    EXPECT_NE(makeAs("Toad"), "");
+    std::filesystem::remove(mistake);
+    for (const std::string name : {"toad", "TOAD"}) {
+        EXPECT_EQ(makeAs(name), "");
+        EXPECT_TRUE(std::filesystem::exists(folder / ("made/Images/" + name + ".s16")));
+    }
+    EXPECT_FALSE(std::filesystem::exists(folder / "made/Images/toad.s16"));
 }
 
 TEST_F(GameSources, MayGoBackToOlderOnes) {

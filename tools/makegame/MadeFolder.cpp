@@ -6,6 +6,7 @@
 #include <chrono>
 #include <sstream>
 
+#include "platform/DirectoryCache.h"
 #include "platform/Files.h"
 
 namespace fs = std::filesystem;
@@ -19,6 +20,10 @@ static fs::file_time_type GetTimeOfChange(const fs::path& source) {
     return std::chrono::file_clock::from_sys(std::chrono::sys_time<std::chrono::nanoseconds>(time));
 }
 
+bool MadeFolder::IgnoringCase::operator()(const std::string& left, const std::string& right) const {
+    return platform::UpperCase(left) < platform::UpperCase(right);
+}
+
 MadeFolder::MadeFolder(Path folder, const Path& program)
     : folder(std::move(folder)), unfinished(this->folder / ".unfinished") {
     programTime = fs::last_write_time(program);
@@ -29,15 +34,20 @@ bool MadeFolder::Needs(const std::string& name, const std::vector<Path>& sources
     const auto [first, isNew] = sourcesByName.emplace(name, sources.front());
     if (!isNew)
         throw SourceError(sources.front(), line,
-                          first->second == sources.front() ? name + " is made twice"
-                                                           : first->second.string() + " makes " + name + " already");
+                          first->second == sources.front()
+                              ? name + " is made twice"
+                              : first->second.string() + " makes " + first->first + " already");
     CheckWay(name);
     std::error_code missing;
     auto time = fs::last_write_time(unfinished / name, missing);
     if (missing) time = fs::last_write_time(folder / name, missing);
     // The clock of files stands still for milliseconds: what has the same time may be newer.
-    return missing || time < programTime ||
-           std::ranges::any_of(sources, [&](const Path& source) { return GetTimeOfChange(source) >= time; });
+    const bool isNeeded = missing || time < programTime || std::ranges::any_of(sources, [&](const Path& source) {
+                              return GetTimeOfChange(source) >= time;
+                          });
+    // What an earlier try has left in another letter case would be written into, and keep its name.
+    if (isNeeded) platform::DeleteFile((unfinished / name).string());
+    return isNeeded;
 }
 
 void MadeFolder::Write(const std::string& name, std::string_view bytes) {
@@ -76,7 +86,8 @@ void MadeFolder::RemoveOthers() const {
     const std::string list = (folder / ListName).string();
     std::istringstream old(platform::ReadWholeFile(list).value_or(""));
     for (std::string name; std::getline(old, name);)
-        if (!sourcesByName.contains(name)) Remove(name);
+        if (const auto made = sourcesByName.find(name); made == sourcesByName.end() || made->first != name)
+            Remove(name);
     std::string text;
     for (const auto& [name, source] : sourcesByName) text += name + "\n";
     if (text != old.str() && !platform::WriteWholeFile(list, text, platform::Flush::Later))

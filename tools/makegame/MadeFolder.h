@@ -39,6 +39,11 @@ class MadeFolder {
     void RemoveOthers() const;
 
   private:
+    // As the game finds its files.
+    struct IgnoringCase {
+        bool operator()(const std::string& left, const std::string& right) const;
+    };
+
     // The folder may have come from anybody: neither its list nor links in it lead to files elsewhere.
     bool Holds(const Path& path) const;
     void CheckWay(const std::string& name) const;
@@ -47,7 +52,7 @@ class MadeFolder {
     Path folder;
     Path unfinished;
     std::filesystem::file_time_type programTime;
-    std::map<std::string, Path> sourcesByName;
+    std::map<std::string, Path, IgnoringCase> sourcesByName;
 };
 
 // What is wrong with a source, for its author to read: the file, and where known the line.
