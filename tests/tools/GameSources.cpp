@@ -22,6 +22,7 @@ class GameSources : public testing::Test {
     GameSources() {
         LoadLanguage();
         folder.Write("source/packages/frog.pray", "\"en\" group AGNT \"Frog\"");
+        folder.Write("source/packages/frog.zlk", "");
         std::filesystem::copy(GetSourcePath("games/least"), folder / "source",
                               std::filesystem::copy_options::recursive);
     }
@@ -106,6 +107,11 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
          "\"a.s16\"\n"
          "\"Dependency Category 1\" 8",
          ":2: 8 is no category of files"},
+        {"packages/toad.pray", "\"en\" (- group AGNT \"A\" -)\ngroup AGNT \"A\" \"B\" \"A\"\ngroup AGNT \"A\"",
+         ":3: \"A\" is in the package already"},
+        {"packages/toad/frog.pray", "\"en\"",
+         ": " + (folder / "source/packages/frog.pray") + " makes My Agents/frog.agents already"},
+        {"packages/toad/frog.zlk", "", ": " + (folder / "source/packages/frog.zlk") + " makes frog.zlk already"},
         {"packages/toad.pray", "\"en\"\nbundle", ":2: Expecting group or inline."},
         {"packages/toad.pray", "\"en\"\ninline FILE \"a.s16\"\n\"a.s16\"", ":3: Oh dear, couldn't open the file a.s16"},
     };
@@ -272,6 +278,7 @@ TEST_F(GameSources, TellWhatPlayersWouldMiss) {
     folder.Write("source/catalogue/frog-names.catalogue", "TAG \"names\"\n");
     folder.Write("source/catalogue/frog-help.catalogue", "TAG \"help\"\n");
     folder.Write("source/genetics/toad.genome", "genus 0\n");
+    folder.Write("source/packages/toad.pray", "\"en\" group AGNT \"Frog\"");
     folder.Write("source/catalogue/minds.catalogue",
                  "ARRAY \"Creature Reach\" 2 \"5\" \"5\" ARRAY \"Learnt Specials\" 1 \"yes\"");
     testing::internal::CaptureStderr();
@@ -283,6 +290,7 @@ TEST_F(GameSources, TellWhatPlayersWouldMiss) {
     EXPECT_THAT(said, HasSubstr("\n  Default Tovi Speak\n"));
     EXPECT_THAT(said, HasSubstr("\n  Learnt Specials (it has 1 of 12)\n"));
     EXPECT_THAT(said, Not(HasSubstr("Creature Reach")));
+    EXPECT_THAT(said, HasSubstr("toad.pray: hint: a game shows one \"Frog\" only"));
     EXPECT_THAT(said, HasSubstr("frog-names.catalogue: hint: the game takes \"names\" for a language, and reads either "
                                 "this file or frog-help.catalogue"));
 }

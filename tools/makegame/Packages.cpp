@@ -1,9 +1,12 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <map>
 #include <regex>
+#include <set>
 
 #include "app/assets/AgentDependencies.h"
+#include "common/Lexer.h"
 #include "common/pray/PrayBuilder.h"
 #include "common/pray/PrayManager.h"
 #include "platform/Process.h"
@@ -26,13 +29,15 @@ class Parts {
         MakeSounds(sources, made);
         MakeGenomes(sources, made);
         MakeShaders(sources, made);
-        for (const fs::path& file : ListSources(sources, ".zlk"))
-            made.Write(file.filename().string(), ReadScripts(file));
-        for (const fs::path& file : ListSources(sources, ".catalogue"))
-            made.Write(file.filename().string(), ReadCatalogue(file));
-        for (const fs::path& file : ListSources(sources, ".pray")) made.Write(file.filename().string(), ReadText(file));
-        made.PutInPlace();
         // Packages name files without their folders.
+        const auto add = [&made](const fs::path& file, const std::string& text) {
+            made.Needs(file.filename().string(), {file});
+            made.Write(file.filename().string(), text);
+        };
+        for (const fs::path& file : ListSources(sources, ".zlk")) add(file, ReadScripts(file));
+        for (const fs::path& file : ListSources(sources, ".catalogue")) add(file, ReadCatalogue(file));
+        for (const fs::path& file : ListSources(sources, ".pray")) add(file, ReadText(file));
+        made.PutInPlace();
         const std::vector<fs::path> all(fs::recursive_directory_iterator(folder), {});
         for (const fs::path& file : all)
             if (fs::is_regular_file(file)) fs::rename(file, folder / file.filename());
@@ -88,14 +93,42 @@ std::string FindFaultOfAgent(const StringIntGroup& agent, std::string& tag) {
     return "";
 }
 
-// Only players would meet these mistakes.
-void CheckAgents(const fs::path& source, const fs::path& package) {
+// Of two with one name the game would see the last. No comment is endless: the package has been built.
+void CheckNames(const fs::path& source) {
+    const std::string text = ReadText(source);
+    Lexer lexer(text);
+    std::string token;
+    const auto read = [&] {
+        Lexer::TokenType type = lexer.GetToken(token);
+        while (type == Lexer::SymbolOrKeyword && token == "(-") {
+            do type = lexer.GetToken(token);
+            while (type != Lexer::SymbolOrKeyword || token != "-)");
+            type = lexer.GetToken(token);
+        }
+        return type;
+    };
+    std::set<std::string> names;
+    while (const Lexer::TokenType type = read()) {
+        if (type != Lexer::SymbolOrKeyword || token == "@") continue;
+        read();
+        read();
+        if (!names.insert(token).second)
+            throw SourceError(source, lexer.GetTokenLine(), "\"" + token + "\" is in the package already");
+    }
+}
+
+// Only players would meet these mistakes. The sources of all agents are noted.
+void CheckAgents(const fs::path& source, const fs::path& package, std::map<std::string, fs::path>& agents) {
     PrayManager packages;
     packages.resourceDirectories = {package.parent_path().string()};
     packages.SetFileExtensions({package.extension().string().substr(1)});
     packages.Refresh();
     const std::string text = ReadText(source);
     for (const std::string_view name : packages.GetChunkNamesOfType("AGNT")) {
+        const auto [other, isNew] = agents.emplace(name, source);
+        if (!isNew)
+            PrintHint(source, 0,
+                      "a game shows one \"" + other->first + "\" only, and " + other->second.string() + " has it, too");
         const StringIntGroup agent = packages.GetTags(name);
         std::string tag;
         const std::string fault = agent.integerTags.contains("Agent Type") ? FindFaultOfAgent(agent, tag) : "";
@@ -107,7 +140,7 @@ void CheckAgents(const fs::path& source, const fs::path& package) {
     }
 }
 
-std::string CompilePackage(const fs::path& source, const fs::path& parts) {
+std::string CompilePackage(const fs::path& source, const fs::path& parts, std::map<std::string, fs::path>& agents) {
     // In a folder of its own: others may hold agents of the same name.
     const fs::path package = parts / source.stem() / source.stem().concat(".agents");
     fs::create_directories(package.parent_path());
@@ -116,7 +149,8 @@ std::string CompilePackage(const fs::path& source, const fs::path& parts) {
     static const std::regex place(" ?(Error )?on line [0-9]+\\.? ?|\n");
     if (!builder.succeeded) throw SourceError(source, builder.line, std::regex_replace(builder.problem, place, " "));
     if (!fs::exists(package)) throw SourceError(source, "nothing is in this package: no \"group\", and no \"inline\"");
-    CheckAgents(source, package);
+    CheckNames(source);
+    CheckAgents(source, package, agents);
     return ReadSource(package);
 }
 
@@ -132,10 +166,15 @@ void MakePackages(const fs::path& folder, MadeFolder& made) {
     std::ranges::copy(ListSources(catalogue, ".catalogue"), std::back_inserter(sources));
     std::ranges::copy(ListFolders(catalogue), std::back_inserter(sources));
     std::vector<fs::path> changed;
-    for (const fs::path& source : ListSources(folder, ".pray"))
-        if (made.Needs("My Agents/" + source.stem().string() + ".agents", sources)) changed.push_back(source);
+    for (const fs::path& source : ListSources(folder, ".pray")) {
+        std::vector<fs::path> own = {source};
+        std::ranges::copy(sources, std::back_inserter(own));
+        if (made.Needs("My Agents/" + source.stem().string() + ".agents", own)) changed.push_back(source);
+    }
     if (changed.empty()) return;
     const Parts parts(folder);
+    std::map<std::string, fs::path> agents;
     for (const fs::path& source : changed)
-        made.Write("My Agents/" + source.stem().string() + ".agents", CompilePackage(source, parts.GetFolder()));
+        made.Write("My Agents/" + source.stem().string() + ".agents",
+                   CompilePackage(source, parts.GetFolder(), agents));
 }
