@@ -88,6 +88,11 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"sounds/toad.tune", "midi song\n note 60 over x", ":2: a number of beats"},
         {"music/none.music", "Track(T) {\n Wave(high) }", ":2: \"Wave\" does not belong here"},
         {"music/none.music", "Track(T) {\n LoopLayer(A) {\n Wave(high) }\n}", ":3: no file beside it has the sound"},
+        {"music/none.music",
+         "Effect(T) {}\nTrack(T) {\n AleotoricLayer(A) { Effect(T) } LoopLayer(T) {}\n}\nTrack(U) { LoopLayer(A) {} }\n"
+         "Track(t) {}",
+         ":6: \"t\" is there already"},
+        {"music/toad.tune", "sound croak\nmidi croak\nsound Croak", ":3: the music has Croak.wav already"},
         {"music/none.music", "Track(Frühling) {", ":1: \"ü\" stands where a"},
         {"genetics/toad.genome", "include frog\n", ":1: there is no frog.genome beside it"},
         {"packages/toad.pray", "\"en\"\ngroup AGNT \"Toad\"\n\"Agent Type\" zero\n", ":3: The only valid symbol"},

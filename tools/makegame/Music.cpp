@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <iterator>
+#include <set>
 
+#include "common/FileNames.h"
 #include "sound/music/MusicFile.h"
 #include "sound/music/MusicLexer.h"
 #include "sound/music/MusicParser.h"
@@ -13,6 +15,24 @@ namespace fs = std::filesystem;
 
 namespace {
 
+// The second one of a name would go on with what the first one said, or never be heard.
+void CheckNames(const fs::path& file, const std::string& script) {
+    MusicLexer lexer(script);
+    // Of tracks and effects; below them, of the layers of one track.
+    std::vector<std::set<std::string>> names(1);
+    MusicToken token = lexer.Read(), before, first;
+    for (; token.kind != MusicToken::Kind::End; first = before, before = token, token = lexer.Read()) {
+        if (token.Is("{")) names.emplace_back();
+        if (token.Is("}")) names.pop_back();
+        const bool isEffect = first.Is("Effect") && names.size() == 1;
+        const bool isNamed = isEffect || first.Is("Track") || first.Is("LoopLayer") || first.Is("AleotoricLayer");
+        if (isNamed && before.Is("(") &&
+            !names.back().insert((isEffect ? "Effect " : "") + ToLower(std::string(token.text))).second)
+            throw SourceError(file, 1 + int(std::count(script.data(), token.text.data(), '\n')),
+                              "\"" + std::string(token.text) + "\" is there already");
+    }
+}
+
 // The names of the waves, in the order in which the file must hold them.
 std::vector<std::string> FindWaves(const fs::path& file, const std::string& script) {
     MusicScore score;
@@ -21,6 +41,7 @@ std::vector<std::string> FindWaves(const fs::path& file, const std::string& scri
     } catch (const MusicParser::Error& error) {
         throw SourceError(file, error.line, error.problem);
     }
+    CheckNames(file, script);
     return score.waves;
 }
 
@@ -47,12 +68,20 @@ void MakeMusic(const fs::path& folder, MadeFolder& made) {
     if (!made.Needs(name, sources)) return;
 
     std::vector<MadeSound> sounds;
-    for (const fs::path& file : tunes) std::ranges::move(ReadTunes(file), std::back_inserter(sounds));
+    const auto findSound = [&sounds](const std::string& fileName) {
+        return std::ranges::find_if(sounds,
+                                    [&](const MadeSound& sound) { return IsSameMusicName(sound.fileName, fileName); });
+    };
+    for (const fs::path& file : tunes)
+        for (MadeSound& sound : ReadTunes(file)) {
+            if (findSound(sound.fileName) != sounds.end())
+                throw SourceError(file, sound.line, "the music has " + sound.fileName + " already");
+            sounds.push_back(std::move(sound));
+        }
     const std::string script = MusicFile::WithFullLineEnds(ReadText(scripts[0]));
     std::vector<std::string> waves;
     for (const std::string& wave : FindWaves(scripts[0], script)) {
-        const auto sound = std::ranges::find_if(
-            sounds, [&](const MadeSound& candidate) { return IsSameMusicName(candidate.fileName, wave + ".wav"); });
+        const auto sound = findSound(wave + ".wav");
         if (sound == sounds.end())
             throw SourceError(scripts[0], FindLineOfWave(script, wave),
                               "no file beside it has the sound \"" + wave + "\"");
