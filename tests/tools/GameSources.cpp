@@ -83,6 +83,8 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"scenes/toad.pic", "gallery toad blk\nsize 1000 640\nframe", ":3: the sides of a blk background must be"},
         {"sprites/a.font", "height 2\nletters A B\n", ":2: a number from 0 to 255 is missing"},
         {"sprites/a.font", "height 2\nletters 0 A B\n x. .o", ":3: \".o\" must be drawn with x for ink"},
+        {"sprites/a.font", "height 2\nletters 0 A\n x\nletters 0 41", ":4: the letter \"41\" is there already"},
+        {"sprites/a.font", "height 2\ncolour 0\ncolour 0", ":3: a font has one colour only"},
         {"sounds/toad.tune", "sound croak\n\n sine over 80 ms", ":3: a tone needs a pitch"},
         {"sounds/toad.tune", "sound croak\n noise from -5 over 80", ":2: \"from\" needs a number from 0 to 600000"},
         {"sounds/toad.tune", "midi song\n note 60 over x", ":2: a number of beats"},

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <charconv>
 #include <map>
+#include <set>
 #include <sstream>
 
 #include "tools/makegame/Canvas.h"
@@ -61,6 +62,8 @@ class FontReader {
 
     void ReadHeading(const std::string& heading, std::istringstream& words) {
         current.clear();
+        if ((heading == "height" || heading == "colour") && !settings.insert(heading).second)
+            Fail("a font has one " + heading + " only");
         if (heading == "height") {
             height = TakeNumber(words);
         } else if (heading == "colour") {
@@ -70,6 +73,7 @@ class FontReader {
         } else if (heading == "letters") {
             const int top = TakeNumber(words);
             for (std::string name; words >> name;) {
+                CheckIsNew(name);
                 current.push_back(name);
                 letters[name] = {top, {}};
             }
@@ -81,6 +85,7 @@ class FontReader {
             while (words >> code) {
                 words >> letter;
                 if (!letters.contains(letter)) Fail("there is no letter \"" + letter + "\"");
+                CheckIsNew(code);
                 Letter above = letters[mark];
                 above.top = top;
                 pieces[GetCode(code)] = {letters[letter], above};
@@ -88,6 +93,11 @@ class FontReader {
         } else {
             Fail("\"" + heading + "\" says nothing about a font");
         }
+    }
+
+    void CheckIsNew(const std::string& name) const {
+        if (letters.contains(name) || pieces.contains(GetCode(name)))
+            Fail("the letter \"" + name + "\" is there already");
     }
 
     void ReadRow(std::istringstream& words) {
@@ -140,6 +150,7 @@ class FontReader {
     fs::path file;
     std::istringstream input;
     int line = 0;
+    std::set<std::string> settings;
     int height = 0;
     Colour colour;
     std::map<std::string, Letter> letters;
