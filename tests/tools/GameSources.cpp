@@ -97,6 +97,9 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"music/toad.tune", "sound croak\nmidi croak\nsound Croak", ":3: the music has Croak.wav already"},
         {"music/none.music", "Track(Frühling) {", ":1: \"ü\" stands where a"},
         {"genetics/toad.genome", "include frog\n", ":1: there is no frog.genome beside it"},
+        {"genetics/toad.genome",
+         "genus 0\ngait 1 1\ngait 1 2 male\ngait 1 3 variant=1\ngait 1 4 variant=2\ngait 1 5 variant=1",
+         ":6: \"gait 1 variant=1\" is there already"},
         {"packages/toad.pray", "\"en\"\ngroup AGNT \"Toad\"\n\"Agent Type\" zero\n", ":3: The only valid symbol"},
         {"packages/toad.catalogue", "\nARRAY \"a\" 2 \"b\"", ":2: Number of strings doesn't match"},
         {"catalogue/toad.catalogue", "TAG \"a\"\n\"Kröte → Teich\"\n", ":2: the game has no letter \"→\""},
@@ -147,6 +150,17 @@ TEST_F(GameSources, AreComparedWithACatalogueThatChanges) {
         folder.Write("source/catalogue/least.catalogue", before);
         std::filesystem::remove(genome);
     }
+}
+
+TEST_F(GameSources, ReplaceGenesOfTheSameVariantOnly) {
+    const std::string common = "genus 0\nappearance head variant=1 genus=0\ngait 1 3 variant=1\n";
+    folder.Write("source/genetics/frog.genome", common + "gait 1 4 variant=2\n");
+    folder.Write("source/genetics/newt.genome",
+                 "include frog\ngait 1 5 variant=2\nappearance head variant=2 genus=0\n");
+    folder.Write("source/genetics/toad.genome",
+                 std::regex_replace(common, std::regex("head variant=1"), "head variant=2") + "gait 1 5 variant=2\n");
+    ASSERT_EQ(Make(), "");
+    EXPECT_EQ(folder.Read("made/Genetics/newt.gen"), folder.Read("made/Genetics/toad.gen"));
 }
 
 // By the program: the tests know all words anyway.

@@ -82,7 +82,12 @@ std::string GenomeLine::GetPlace() const {
     if (!words.empty() && !isOnlyOne) place += " " + words.front();
     for (const char* const word : {"male", "female"})
         if (std::ranges::find(words, word) != words.end()) place += std::string(" ") + word;
-    if (const auto stage = settings.find("stage"); stage != settings.end()) place += " " + stage->second;
+    for (const std::string name : {"stage", "variant"}) {
+        // An appearance has a variant of another kind.
+        if (name == "variant" && keyword == "appearance") continue;
+        if (const auto setting = settings.find(name); setting != settings.end())
+            place += " " + name + "=" + setting->second;
+    }
     return place;
 }
 

@@ -319,14 +319,14 @@ std::string RemoveComment(std::string text) {
 
 void AddLine(std::vector<GenomeLine>& lines, GenomeLine line) {
     if (GetKind(line).replaces) {
-        const auto isSamePlace = [&](const GenomeLine& other) {
-            return other.isIncluded && other.GetPlace() == line.GetPlace();
-        };
-        const auto included = std::ranges::find_if(lines, isSamePlace);
-        if (included != lines.end()) {
-            included->ReplaceBy(line);
+        const auto other = std::ranges::find(lines, line.GetPlace(), &GenomeLine::GetPlace);
+        if (other != lines.end() && other->isIncluded) {
+            other->ReplaceBy(line);
             return;
         }
+        // A creature would have the second one only, or something between them. A genus is looked at later.
+        if (other != lines.end() && line.GetKeyword() != "genus")
+            line.Fail("\"" + line.GetPlace() + "\" is there already");
     }
     lines.push_back(std::move(line));
 }
