@@ -59,6 +59,8 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
          ":5: The script ends inside a block"},
         {"scripts/a/toad.zlk", "outs \"a\"\nendm\n\nouts \"b\" hop", ":4: A command was expected (at \"hop\")"},
         {"scripts/a/toad.zlk", "outs \"a\"\nscrp 2 5 2\nendm", ":2: four numbers must follow scrp"},
+        {"scripts/a/toad.zlk", "scrp 2 5 2 1\nendm\nscrp 2 5 2 2\nendm\nscrp 2 5 2 1 * Hop\nendm",
+         ":5: the file has a script for this event already"},
         {"scripts/a/toad.zlk", "rscr\nendm\nscrp 2 5 2 1\nendm", ":3: nothing can follow the script for the removal"},
         {"catalogue/toad.catalogue", "TAG \"a\"\nARRAY \"b\" 2\n\"c\"\n", ":2: Number of strings doesn't match"},
         {"catalogue/toad.catalogue", "TAG \"a\"\n\"open\n\"b\"\n", ":2: Error parsing file"},

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <map>
 #include <regex>
@@ -57,6 +58,7 @@ void CheckHeadings(const fs::path& file, const std::string& text) {
     std::istringstream lines(text);
     int number = 0;
     bool isRemoval = false, isOver = false;
+    std::set<std::array<int, 4>> classifiers;
     for (std::string line; std::getline(lines, line);) {
         ++number;
         std::istringstream words(line);
@@ -65,9 +67,13 @@ void CheckHeadings(const fs::path& file, const std::string& text) {
         if (isOver) throw SourceError(file, number, "nothing can follow the script for the removal (rscr)");
         isRemoval |= word == "rscr";
         isOver = isRemoval && word == "endm";
-        int classifier[4];
-        if (word == "scrp" && !(words >> classifier[0] >> classifier[1] >> classifier[2] >> classifier[3]))
-            throw SourceError(file, number, "four numbers must follow scrp: family, genus, species and event");
+        if (word != "scrp") continue;
+        std::array<int, 4> classifier;
+        for (int& item : classifier)
+            if (!(words >> item))
+                throw SourceError(file, number, "four numbers must follow scrp: family, genus, species and event");
+        if (!classifiers.insert(classifier).second)
+            throw SourceError(file, number, "the file has a script for this event already");
     }
 }
 
