@@ -11,6 +11,7 @@
 #include "tools/makegame/MadeFolder.h"
 #include "tools/makegame/Sources.h"
 
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -392,9 +393,26 @@ TEST_F(GameSources, AreMissedWhenNothingIsMadeOfThem) {
     // The game itself may lie there, too.
     MakeGame(folder / "source", folder / "source/build/frogs");
     EXPECT_THAT(FindIdleFiles(folder / "source"),
-                testing::ElementsAre(folder / "source/scripts/a/frog.txt", folder / "source/scripts/sprites",
-                                     folder / "source/sounds/frog.wav", folder / "source/sprite",
-                                     folder / "source/sprites/loop.txt", folder / "source/toad.zlk"));
+                ElementsAre(folder / "source/scripts/a/frog.txt", folder / "source/scripts/sprites",
+                            folder / "source/sounds/frog.wav", folder / "source/sprite",
+                            folder / "source/sprites/loop.txt", folder / "source/toad.zlk"));
+}
+
+TEST_F(GameSources, AreMissedWhenTheGameReadsNoScriptThere) {
+    const auto listMissed = [&] {
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(Make(), "");
+        const std::string said = testing::internal::GetCapturedStderr();
+        const std::regex hint("source/scripts/(.*): hint: it never runs");
+        return std::vector<std::string>(std::sregex_token_iterator(said.begin(), said.end(), hint, 1), {});
+    };
+    for (const char* const file : {"toad.zlk", "a/toad.zlk", "a/old/toad.zlk", "a/.old/toad.zlk", ".old/a/toad.zlk",
+                                   "Subboot 1/4/toad.zlk", "Subboot 1/4/old/toad.zlk"})
+        folder.Write("source/scripts/" + std::string(file), "");
+    EXPECT_THAT(listMissed(), ElementsAre("Subboot 1/4/old/toad.zlk", "a/old/toad.zlk", "toad.zlk"));
+    // The game begins with those beside the folders then.
+    std::filesystem::remove_all(folder / "source/scripts/000 Switcher");
+    EXPECT_THAT(listMissed(), ElementsAre("Subboot 1/4/old/toad.zlk", "a/old/toad.zlk"));
 }
 
 // It may have come from somebody else, with the list of what was made there.

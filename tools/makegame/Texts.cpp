@@ -11,6 +11,7 @@
 #include "app/assets/NeededTexts.h"
 #include "common/CatalogueTextError.h"
 #include "common/ConfigLine.h"
+#include "common/FileNames.h"
 #include "common/LocalisedFiles.h"
 #include "platform/Files.h"
 #include "platform/Process.h"
@@ -129,6 +130,24 @@ void CompareLanguages(const std::vector<fs::path>& files) {
             PrintHint(file, 0,
                       "the game takes \"" + code + "\" for a language, and reads either this file or " +
                           other->filename().string());
+    }
+}
+
+// The game runs what lies in the folders of "scripts". Without a "000 Switcher" it begins with the files beside them,
+// and BOOT reads one folder deeper.
+void ReportIdleScripts(const fs::path& folder, const std::vector<fs::path>& files) {
+    std::vector<std::string> places;
+    for (const fs::path& file : files) places.push_back(ToLower(fs::relative(file, folder).string()));
+    const bool hasSwitcher =
+        std::ranges::any_of(places, [](const std::string& place) { return place.starts_with("000 switcher/"); });
+    for (size_t i = 0; i < files.size(); ++i) {
+        const std::string& place = places[i];
+        const auto depth = std::ranges::count(place, '/');
+        const bool isRead = depth == 1 || (depth == 0 && !hasSwitcher) || (depth == 2 && place.starts_with("subboot "));
+        const bool isHidden = place.starts_with('.') || place.find("/.") != std::string::npos;
+        if (!isRead && !isHidden)
+            PrintHint(files[i], 0,
+                      "it never runs: the game reads what lies in a folder of \"scripts\", and nothing deeper");
     }
 }
 
@@ -313,7 +332,9 @@ void MakeCatalogues(const fs::path& folder, MadeFolder& made) {
 }
 
 void MakeScripts(const fs::path& folder, MadeFolder& made) {
-    for (const fs::path& file : ListSources(folder, ".zlk")) {
+    const std::vector<fs::path> files = ListSources(folder, ".zlk");
+    ReportIdleScripts(folder, files);
+    for (const fs::path& file : files) {
         const std::string name = "Bootstrap/" + fs::relative(file, folder).string();
         if (made.Needs(name, {file})) made.Write(name, ReadScripts(file));
     }
