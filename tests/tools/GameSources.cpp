@@ -415,6 +415,20 @@ TEST_F(GameSources, AreMissedWhenTheGameReadsNoScriptThere) {
     EXPECT_THAT(listMissed(), ElementsAre("Subboot 1/4/old/toad.zlk", "a/old/toad.zlk"));
 }
 
+TEST_F(GameSources, AreMissedWhenTheMusicDoesNotPlayThem) {
+    const std::string script = folder.Write("source/music/none.music", "Track(T) { LoopLayer(A) { Wave(croak) } }");
+    folder.Write("source/music/croak.tune", "sound hop\n sine 200 over 80 ms\nsound croak\n sine 200 over 80 ms\n");
+    folder.Write("source/music/song.tune", "midi song\n note 60\n");
+    for (const bool hasMusic : {true, false}) {
+        if (!hasMusic) std::filesystem::remove(script);
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(Make(), "");
+        const std::string said = testing::internal::GetCapturedStderr();
+        EXPECT_THAT(said, HasSubstr("song.tune: hint: the music has none of its sounds"));
+        EXPECT_EQ(said.find("croak.tune: hint") == std::string::npos, hasMusic);
+    }
+}
+
 // It may have come from somebody else, with the list of what was made there.
 TEST_F(GameSources, ChangeNothingOutsideTheMadeFolder) {
     namespace fs = std::filesystem;

@@ -45,6 +45,11 @@ std::vector<std::string> FindWaves(const fs::path& file, const std::string& scri
     return score.waves;
 }
 
+void ReportIdleTunes(const std::set<fs::path>& tunes) {
+    for (const fs::path& file : tunes)
+        PrintHint(file, 0, "the music has none of its sounds, and scripts can only play those of \"sounds\"");
+}
+
 int FindLineOfWave(const std::string& script, const std::string& wave) {
     MusicLexer lexer(script);
     MusicToken token = lexer.Read(), before, first;
@@ -57,17 +62,19 @@ int FindLineOfWave(const std::string& script, const std::string& wave) {
 
 void MakeMusic(const fs::path& folder, MadeFolder& made) {
     const std::vector<fs::path> scripts = ListSources(folder, ".music");
-    if (scripts.empty()) return;
+    std::vector<fs::path> sources = ListSources(folder, ".tune");
+    const std::vector<fs::path> tunes = sources;
+    std::set<fs::path> idleTunes(tunes.begin(), tunes.end());
+    if (scripts.empty()) return ReportIdleTunes(idleTunes);
     if (scripts.size() > 1) throw SourceError(scripts[1], "the game has its music already");
     // The name under which the engine looks for it.
     const std::string name = "Sounds/music.mng";
-    std::vector<fs::path> sources = ListSources(folder, ".tune");
-    const std::vector<fs::path> tunes = sources;
     sources.push_back(scripts[0]);
     std::ranges::copy(ListFolders(folder), std::back_inserter(sources));
     if (!made.Needs(name, sources)) return;
 
     std::vector<MadeSound> sounds;
+    std::vector<fs::path> filesOfSounds;
     const auto findSound = [&sounds](const std::string& fileName) {
         return std::ranges::find_if(sounds,
                                     [&](const MadeSound& sound) { return IsSameMusicName(sound.fileName, fileName); });
@@ -77,6 +84,7 @@ void MakeMusic(const fs::path& folder, MadeFolder& made) {
             if (findSound(sound.fileName) != sounds.end())
                 throw SourceError(file, sound.line, "the music has " + sound.fileName + " already");
             sounds.push_back(std::move(sound));
+            filesOfSounds.push_back(file);
         }
     const std::string script = MusicFile::WithFullLineEnds(ReadText(scripts[0]));
     std::vector<std::string> waves;
@@ -86,6 +94,8 @@ void MakeMusic(const fs::path& folder, MadeFolder& made) {
             throw SourceError(scripts[0], FindLineOfWave(script, wave),
                               "no file beside it has the sound \"" + wave + "\"");
         waves.push_back(sound->bytes);
+        idleTunes.erase(filesOfSounds[size_t(sound - sounds.begin())]);
     }
+    ReportIdleTunes(idleTunes);
     made.Write(name, MusicFile::Make(script, waves));
 }
