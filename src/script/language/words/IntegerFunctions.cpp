@@ -92,7 +92,7 @@ constexpr CommandDescription words[] = {
      "Returns the direction that the target creature is facing: north 0, south 1, east 2, west 3."},
     {37, "CAGE", "", "", Quillarks,
      "Returns life stage of target creature:<br>0 - baby<br>1 - child<br>2 - adolescent<br>3 - youth<br>4 - adult<br>5 "
-     "- old<br>6 - senile<p>See also @#AGES@."},
+     "- old<br>6 - senile<br>7 - died of old age<p>See also @#AGES@."},
     {38, "METS", "", "", Quillarks,
      "Returns the number of reaction, emitter, and neuroemitter operations currently suppressed by "
      "@#engine_metabolic_fairness@ for the target creature.  Returns zero when the mode is disabled or there are no "

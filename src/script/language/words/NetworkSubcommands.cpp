@@ -7,8 +7,8 @@ namespace {
 constexpr CommandDescription netCommands[] = {
     {0, "LINE", "i", "state", Net,
      "Goes on or offline, connecting or disconnecting from the Zandor server.  Set to 1 to connect, 0 to disconnect.  "
-     "A @#NET: USER@ must be set first.  @#NET: ERRA@ is set to any error code.  While the connection is being made, "
-     "this command can block for several ticks.  This command never runs in an @#INST@."},
+     "Choose the user with @#NET: PASS@ first.  @#NET: ERRA@ is set to any error code.  While the connection is being "
+     "made, this command can block for several ticks.  This command never runs in an @#INST@."},
     {1, "WHON", "s", "user", Net,
      "Add a user to the whose wanted register for the target agent.  Scripts @#User Online@ and @#User Offline@ are "
      "now called on this agent when that user goes on or offline, or indeed when the local user goes offline.  Use "
