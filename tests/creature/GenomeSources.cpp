@@ -104,7 +104,7 @@ TEST_F(GenomeSources, TellTheirMistakes) {
         {"initial 35 256", "\"256\" must be a number from 0 to 255"},
         {"initial 35 255 7", "\"7\" is too much here"},
         {"organ clock=1 damage=1 life=1 phase=1 noenergy=1 speed=2", "knows no \"speed=\""},
-        {"halflives food=3", "knows no \"food=\""},
+        {"halflives food=3 stage=1", "knows no \"food=\""},
         {"instinct nose.1 do=12 drive=1 amount=-1", "there is no lobe \"nose\""},
         {"pose 3 ??1211111000019", "character 15 of the pose"},
         {"stimulus 3 148:1.5", "must be an amount"},

@@ -60,8 +60,6 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
          ":5: The script ends inside a block"},
         {"scripts/a/toad.zlk", "outs \"a\"\nendm\n\nouts \"b\" hop", ":4: A command was expected (at \"hop\")"},
         {"scripts/a/toad.zlk", "outs \"a\"\nscrp 2 5 2\nendm", ":2: four numbers must follow scrp"},
-        {"scripts/a/toad.zlk", "scrp 2 5 2 1\nendm\nscrp 2 5 2 2\nendm\nscrp 2 5 2 1 * Hop\nendm",
-         ":5: the file has a script for this event already"},
         {"scripts/a/toad.zlk", "rscr\nendm\nscrp 2 5 2 1\nendm", ":3: nothing can follow the script for the removal"},
         {"catalogue/toad.catalogue", "TAG \"a\"\nARRAY \"b\" 2\n\"c\"\n", ":2: Number of strings doesn't match"},
         {"catalogue/toad.catalogue", "TAG \"a\"\n\"open\n\"b\"\n", ":2: Error parsing file"},
@@ -303,6 +301,7 @@ TEST_F(GameSources, TellWhatPlayersWouldMiss) {
     folder.Write("source/catalogue/frog-help.catalogue", "TAG \"help\"\n");
     folder.Write("source/genetics/toad.genome", "genus 0\n");
     folder.Write("source/packages/toad.pray", "\"en\" group AGNT \"Frog\"");
+    folder.Write("source/scripts/a/toad.zlk", "scrp 2 5 2 1\nendm\nscrp 2 5 2 2\nendm\nscrp 2 5 2 1 * Hop\nendm");
     folder.Write("source/catalogue/minds.catalogue",
                  "ARRAY \"Creature Reach\" 2 \"5\" \"5\" ARRAY \"Learnt Specials\" 1 \"yes\"");
     testing::internal::CaptureStderr();
@@ -315,6 +314,7 @@ TEST_F(GameSources, TellWhatPlayersWouldMiss) {
     EXPECT_THAT(said, HasSubstr("\n  Learnt Specials (it has 1 of 12)\n"));
     EXPECT_THAT(said, Not(HasSubstr("Creature Reach")));
     EXPECT_THAT(said, HasSubstr("toad.pray: hint: a game shows one \"Frog\" only"));
+    EXPECT_THAT(said, HasSubstr("a/toad.zlk:5: hint: this script takes the place of one above"));
     EXPECT_THAT(said, HasSubstr("frog-names.catalogue: hint: the game takes \"names\" for a language, and reads either "
                                 "this file or frog-help.catalogue"));
 }

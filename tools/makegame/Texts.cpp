@@ -74,7 +74,7 @@ void CheckHeadings(const fs::path& file, const std::string& text) {
             if (!(words >> item))
                 throw SourceError(file, number, "four numbers must follow scrp: family, genus, species and event");
         if (!classifiers.insert(classifier).second)
-            throw SourceError(file, number, "the file has a script for this event already");
+            PrintHint(file, number, "this script takes the place of one above, which has the same numbers");
     }
 }
 
