@@ -232,9 +232,11 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
             return false;
         }
     }
-    std::vector<std::string> worlds;
-    for (const Entry& entry : directories[WorldsDirectory]) worlds.push_back(entry.read);
-    platform::SetForeignDirectories(worlds);
+    // Some games name their own folder for worlds, and have all others in there.
+    std::vector<std::string> worlds, others;
+    for (int32_t kind = 0; kind < DirectoryKindCount; ++kind)
+        for (const Entry& entry : directories[kind]) (kind == WorldsDirectory ? worlds : others).push_back(entry.read);
+    platform::SetForeignDirectories(worlds, others);
     return true;
 }
 

@@ -45,8 +45,13 @@ std::string FromDiskName(const std::string& name) {
     return !IsUtf8(text) && ToUtf8(text) == name ? text : name;
 }
 
-std::vector<std::string>& GetForeignDirectories() {
-    static auto& directories = *new std::vector<std::string>;
+struct ForeignDirectories {
+    std::vector<std::string> paths;
+    std::vector<std::string> exceptions;
+};
+
+ForeignDirectories& GetForeignDirectories() {
+    static auto& directories = *new ForeignDirectories;
     return directories;
 }
 
@@ -60,10 +65,9 @@ std::string_view TakeName(std::string_view& path) {
     }
 }
 
-// Where the part of the path begins that strangers may have made; npos when there is none. Names in their files may
-// lead there in any spelling.
-size_t FindForeignPart(std::string_view path) {
-    for (std::string_view directory : GetForeignDirectories()) {
+// Where the path goes on behind one of the directories; npos when it leads into none of them.
+size_t FindPartBelow(std::string_view path, const std::vector<std::string>& directories) {
+    for (std::string_view directory : directories) {
         if (path.starts_with('/') != directory.starts_with('/')) continue;
         std::string_view rest = path;
         for (;;) {
@@ -74,6 +78,17 @@ size_t FindForeignPart(std::string_view path) {
         }
     }
     return std::string_view::npos;
+}
+
+// Where the part of the path begins that strangers may have made; npos when there is none. Names in their files may
+// lead there in any spelling.
+size_t FindForeignPart(std::string_view path) {
+    const ForeignDirectories& known = GetForeignDirectories();
+    const size_t foreignPart = FindPartBelow(path, known.paths);
+    if (foreignPart == std::string_view::npos || known.exceptions.empty()) return foreignPart;
+    const size_t ownPart = FindPartBelow(path, known.exceptions);
+    const bool isOwn = ownPart != std::string_view::npos && path.find("..", ownPart) == std::string_view::npos;
+    return isOwn ? std::string_view::npos : foreignPart;
 }
 
 // After a failure: the name may stand there in another letter case or encoding. Disks that are shared with another
@@ -122,7 +137,8 @@ bool LookUp(const std::string& directory, std::string& name, struct stat& state)
 bool LocateForeign(std::string& path, size_t foreignPart, struct stat& state) {
     std::string found = path.substr(0, foreignPart);
     size_t end = foreignPart;
-    bool exists = LocateOwn(found, state);
+    // Nothing is left of the current directory.
+    bool exists = found.empty() ? stat(".", &state) == 0 : LocateOwn(found, state);
     for (size_t next; exists && (next = path.find_first_not_of('/', end)) != std::string::npos;) {
         found.append(path, end, next - end);
         end = std::min(path.find('/', next), path.size());
@@ -302,17 +318,30 @@ bool MatchesPattern(std::string_view name, std::string_view pattern) {
 
 }  // namespace
 
-void SetForeignDirectories(const std::vector<std::string>& directories) {
-    std::vector<std::string>& known = GetForeignDirectories();
-    known.clear();
+void SetForeignDirectories(const std::vector<std::string>& directories, const std::vector<std::string>& exceptions) {
+    ForeignDirectories& known = GetForeignDirectories();
+    known = {};
     std::error_code error;
     const fs::path current = fs::current_path(error);
-    for (const std::string& directory : directories) {
-        const fs::path absolute = AbsolutePath(directory);
-        known.insert(known.end(), {WithSlashes(directory), absolute, absolute.lexically_relative(current)});
-    }
-    // There is no current directory when somebody has removed it.
-    std::erase(known, "");
+    const auto listSpellings = [&](const std::vector<std::string>& given) {
+        std::vector<std::string> spellings;
+        for (const std::string& directory : given) {
+            const fs::path absolute = AbsolutePath(directory);
+            spellings.insert(spellings.end(), {WithSlashes(directory), absolute, absolute.lexically_relative(current)});
+        }
+        // There is no current directory when somebody has removed it.
+        std::erase(spellings, "");
+        return spellings;
+    };
+    std::vector<std::string> foreign = listSpellings(directories), own = listSpellings(exceptions);
+    const auto isBelow = [](const std::string& path, const std::vector<std::string>& directories) {
+        return FindPartBelow(path, directories) != std::string_view::npos;
+    };
+    std::erase_if(own, [&](const std::string& path) {
+        const auto holds = [&](const std::string& directory) { return isBelow(directory, {path}); };
+        return !isBelow(path, foreign) || std::ranges::any_of(foreign, holds);
+    });
+    known = {std::move(foreign), std::move(own)};
 }
 
 std::string ResolvePath(std::string_view path) {

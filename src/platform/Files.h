@@ -28,8 +28,9 @@ struct DirectoryEntry {
 
 // Players exchange what lies in these, as archives that keep links. Below them no link is followed, whatever is neither
 // a file nor a directory counts as missing, and a file that is written takes its place. The directories themselves may
-// be links.
-void SetForeignDirectories(const std::vector<std::string>& directories);
+// be links, and so may whatever lies in the exceptions among them.
+void SetForeignDirectories(const std::vector<std::string>& directories,
+                           const std::vector<std::string>& exceptions = {});
 
 // The path under which the thing lies on disk; what does not exist yet keeps its spelling. For whoever hands the path
 // to a stream or a library. Empty where that would follow what must not be followed.

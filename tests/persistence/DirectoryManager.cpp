@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/Files.h"
 #include "platform/SystemInfo.h"
 #include "tests/persistence/GameFolder.h"
 
@@ -136,6 +137,28 @@ TEST_F(DirectoryManagerTest, DecidesByItselfWhetherToSplit) {
     // As good as a directory that cannot be written, even for the administrator.
     fs::create_directories("split_install_test.tmp");
     EXPECT_THAT(Read(), HasSubstr("Split install: ON (install directory is not writable)"));
+}
+
+// Strangers have made the worlds, but neither the folders beside them nor another game.
+TEST_F(DirectoryManagerTest, FindsAGameWhoseWorldsLieInItsOwnFolder) {
+    const TestFolder disk;
+    disk.Write("Pictures/dot.s16", "x");
+    fs::create_directories("Hill");
+    for (const std::string& link :
+         {std::string("Images"), std::string("Hill/Images"), std::string("Pond"), disk / "Images"})
+        fs::create_directory_symlink(disk / "Pictures", link);
+    const std::string ofOtherGame = "../" + fs::path(disk.Path()).filename().string() + "/Images/";
+    game.Set(MachineConfig(), "Auxiliary 1 Images Directory", ofOtherGame);
+    for (const std::string& own : {std::string("."), std::string(".\\"), game / ""}) {
+        game.Set(MachineConfig(), "Worlds Directory", own);
+        Read();
+        for (const std::string& folder : {Get(ImagesDirectory), game / "images/", ofOtherGame})
+            EXPECT_TRUE(platform::GetFileInfo(folder + "DOT.s16")) << own << folder;
+        EXPECT_TRUE(platform::GetFileInfo(Get(WorldsDirectory) + "hill")) << own;
+        for (const char* const link : {"Hill/Images", "Pond", "Images/../Pond"})
+            EXPECT_FALSE(platform::GetFileInfo(Get(WorldsDirectory) + link)) << own << link;
+    }
+    platform::SetForeignDirectories({});
 }
 
 TEST_F(DirectoryManagerTest, GivesAWorldItsOwnFolders) {
