@@ -131,6 +131,8 @@ void App::SetUpPrayDirectories() {
     if (!ofUser.empty()) directories.push_back(ofUser);
     GetPrayManager().preferredDirectory = ofUser;
     addAll(ExportedQuillarksDirectory);
+    if (const std::string exports = DirectoryManager::GetUserDirectory(ExportedQuillarksDirectory); !exports.empty())
+        directories.push_back(exports);
     GetPrayManager().strangersDirectory = theNetwork ? GetWarpInDirectory() : "";
     if (theNetwork) directories.push_back(GetPrayManager().strangersDirectory);
 }

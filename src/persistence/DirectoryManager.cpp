@@ -11,6 +11,7 @@
 #include "common/ConfigFile.h"
 #include "common/ErrorReport.h"
 #include "common/FileNames.h"
+#include "persistence/MissingFolders.h"
 #include "platform/Files.h"
 #include "platform/KnownFiles.h"
 #include "platform/SystemInfo.h"
@@ -157,6 +158,12 @@ std::string WithParent(const std::string& path) {
     return first > 0 && path.find_first_of("/\\", first + 1) == std::string::npos ? "./" + path : path;
 }
 
+// Files of these kinds get names that scripts and packages choose.
+bool TakesAnyName(int32_t kind) {
+    return kind != MainDirectory && kind != BootstrapDirectory && kind != WorldsDirectory &&
+           kind != CreatureDatabaseDirectory && kind != UsersDirectory;
+}
+
 // False after an error was shown.
 bool ReadKind(int32_t kind, const std::string& userDataRoot) {
     const bool isSplit = !userDataRoot.empty();
@@ -189,7 +196,12 @@ bool ReadKind(int32_t kind, const std::string& userDataRoot) {
         }
         if (kind != MainDirectory) path = WithParent(path);
         const bool writesElsewhere = isSplit && !IsUserKind(kind) && kind != BootstrapDirectory;
-        entries.push_back({path, writesElsewhere ? MakeDefaultFolder(kind, userDataRoot) : path});
+        std::string own = path;
+        if (writesElsewhere)
+            own = MakeDefaultFolder(kind, userDataRoot);
+        else if (TakesAnyName(kind) && IsFolderOfGame(path))
+            own = n > 0 ? entries[0].write : MakeDefaultFolder(kind, directories[MainDirectory][0].read);
+        entries.push_back({std::move(path), std::move(own)});
     }
 }
 
@@ -288,7 +300,8 @@ bool DirectoryManager::GetWorldDirectory(const std::string& folder, std::string&
 bool DirectoryManager::GetWorldDirectoryVersion(int32_t kind, std::string& path, bool create,
                                                 const std::string& worldName) {
     path.clear();
-    path = GetMainDirectory(kind);
+    // Where a game names its own folder for journals, that of the world is not meant: scripts choose their names.
+    path = GetMainDirectory(kind, kind == JournalDirectory);
     const size_t last = path.find_last_of("/\\");
     if (last == std::string::npos || last == 0) return false;
     const size_t previous = path.find_last_of("/\\", last - 1);

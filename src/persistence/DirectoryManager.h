@@ -45,8 +45,8 @@ class DirectoryManager {
     // The entry that "Main Auxiliary" names, for kinds that have as many; else entry 0.
     static std::string GetMainDirectory(int32_t kind, bool writable = false);
     static int32_t GetDirectoryCount(int32_t kind);
-    // Where packages and scripts put files of the kind in a split installation, which hide installed ones. Empty when
-    // they lie among those.
+    // Where packages and scripts put files of the kind in a split installation, or when the game lacks the folder: they
+    // hide installed ones. Empty when they lie among those.
     static std::string GetUserDirectory(int32_t kind);
     // Of settings that the program changes, and of its log: empty for the folder of the game, where they belong unless
     // nobody may write there.

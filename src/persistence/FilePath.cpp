@@ -3,6 +3,7 @@
 #include <strings.h>
 
 #include "common/FileNames.h"
+#include "persistence/MissingFolders.h"
 #include "persistence/QuillarksArchive.h"
 #include "platform/Files.h"
 #include "platform/KnownFiles.h"
@@ -79,7 +80,12 @@ std::string FilePath::GetPathForNewFile() const {
 
 std::string FilePath::GetPathForUpdate() const {
     const bool isSplit = category >= 0 && !DirectoryManager::GetUserDirectory(category).empty();
-    return isSplit && !inOwnPlace ? GetPathForNewFile() : GetFullPath();
+    if (isSplit && !inOwnPlace) return GetPathForNewFile();
+    const std::string present = GetFullPath();
+    // A file of that name may lie there for another purpose.
+    return category >= 0 && !present.empty() && IsAmongSettings(present)
+               ? DirectoryManager::GetMainDirectory(category, true) + name
+               : present;
 }
 
 bool FilePath::Exists() const {

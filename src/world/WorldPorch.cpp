@@ -7,6 +7,7 @@
 #include "common/FlightRecorder.h"
 #include "common/pray/PrayManager.h"
 #include "network/WarpDirectories.h"
+#include "persistence/MissingFolders.h"
 #include "persistence/QuillarksArchive.h"
 #include "platform/Files.h"
 #include "world/World.h"
@@ -67,7 +68,7 @@ void WriteOrigins(const std::string& porch, const Origins& origins) {
 // from.
 bool MayHoldPackages(const std::string& path) {
     const std::string directory = GetFolderOf(path);
-    return IsPlainName(path.substr(directory.size())) &&
+    return IsPlainName(path.substr(directory.size())) && !IsAmongSettings(path) &&
            (std::ranges::count(GetPrayManager().resourceDirectories, directory) > 0 || IsWarpInDirectory(directory));
 }
 

@@ -130,6 +130,27 @@ TEST_F(AssetInstaller, DoesNotSayWhichImagesScriptsHaveMade) {
     }
 }
 
+// Of this game and of one that it extends, when they lack folders and name their own instead. For the world, its own
+// folder is meant then.
+TEST_F(AssetInstaller, LeavesSettingsAlone) {
+    const std::string settings[] = {game.Write("server.cfg", "own"), game.Write("Other/server.cfg", "own"),
+                                    game.Write("My Worlds/Garden/server.cfg", "own")};
+    DirectoryManager::SetCurrentWorldName([] { return "Garden"; });
+    game.Set(MachineConfig(), "Resource Files Directory", ".");
+    game.Set(MachineConfig(), "Sounds Directory", ".");
+    game.Set(MachineConfig(), "Auxiliary 1 Main Directory", "Other/");
+    game.Set(MachineConfig(), "Auxiliary 1 Exported Vivizadav Directory", "Other/");
+    DirectoryManager::ReadFromConfigurationFiles();
+    Pack({{"server.cfg", "evil"}, {"user.cfg", "evil"}});
+    for (const DirectoryKind kind : {ResourceFilesDirectory, SoundsDirectory, ExportedQuillarksDirectory}) {
+        EXPECT_TRUE(Install("server.cfg", kind));
+        EXPECT_TRUE(Install("user.cfg", kind));
+        EXPECT_EQ(Read(FilePath("server.cfg", kind).GetFullPath()), "evil") << "the package sees its own file";
+    }
+    for (const std::string& path : settings) EXPECT_EQ(Read(path), "own");
+    EXPECT_EQ(Read("user.cfg"), "none");
+}
+
 // Whether anybody shows it or not.
 TEST_F(AssetInstaller, KeepsGoodImagesFromDamagedOnes) {
     const std::string before = Read("Images/door.s16");

@@ -97,6 +97,16 @@ TEST_F(PendingUpdates, CannotLeaveTheGame) {
     ApplyPendingUpdates();
     EXPECT_EQ(Read(outside), "mine");
     EXPECT_EQ(Read(images + "stolen.txt"), "none");
+
+    // A game that lacks a folder names its own. There lie the settings, too.
+    game.Set(MachineConfig(), "Images Directory", ".");
+    DirectoryManager::ReadFromConfigurationFiles();
+    for (const std::string& path : {outside, std::string("notes.txt"), std::string("././Images\\..\\Notes.txt")}) {
+        EXPECT_FALSE(DeferAssetUpdate({MakeFile(path, "new")})) << path;
+        Stage(header + ("a\n" + path + "\n\n"), {"a"});
+        ApplyPendingUpdates();
+        EXPECT_EQ(Read(outside), "mine") << path;
+    }
 }
 
 // All files of a group or none; each group by itself.

@@ -7,6 +7,7 @@
 #include "tests/persistence/GameFolder.h"
 
 namespace fs = std::filesystem;
+using namespace std::string_literals;
 using testing::HasSubstr;
 using testing::internal::CaptureStderr;
 using testing::internal::CaptureStdout;
@@ -137,6 +138,29 @@ TEST_F(DirectoryManagerTest, DecidesByItselfWhetherToSplit) {
     // As good as a directory that cannot be written, even for the administrator.
     fs::create_directories("split_install_test.tmp");
     EXPECT_THAT(Read(), HasSubstr("Split install: ON (install directory is not writable)"));
+}
+
+// Games that lack a folder name their own instead, and there lie the settings. Those that they extend do so, too.
+TEST_F(DirectoryManagerTest, OnlyReadsWhereTheSettingsLie) {
+    game.Write("machine.cfg");
+    game.Write("Other/machine.cfg");
+    fs::create_directories("Noises");
+    fs::create_directory_symlink(".", "link");
+    game.Set(MachineConfig(), "Auxiliary 1 Main Directory", "Other");
+    for (const auto& [kind, name] :
+         {std::pair(SoundsDirectory, "Sounds"s), std::pair(ShadersDirectory, "Shaders"s),
+          std::pair(ExportedQuillarksDirectory, "Exported Vivizadav"s),
+          std::pair(ResourceFilesDirectory, "Resource Files"s), std::pair(JournalDirectory, "Journal"s)}) {
+        game.Set(MachineConfig(), "Auxiliary 1 " + name + " Directory", "other\\");
+        for (const std::string& own : {"."s, "./"s, ".\\"s, "Noises/.."s, "LINK"s, game / "", "Noises"s}) {
+            game.Set(MachineConfig(), name + " Directory", own);
+            Read();
+            EXPECT_EQ(own != "Noises", platform::GetFileInfo(Get(kind) + "machine.cfg").has_value()) << name << own;
+            EXPECT_EQ(fs::path(Get(kind, true)).parent_path().parent_path(), ".") << name << own;
+            EXPECT_EQ(DirectoryManager::GetDirectory(kind, 1, true), Get(kind, true)) << name << own;
+            EXPECT_EQ(own == "Noises", DirectoryManager::GetUserDirectory(kind).empty()) << name << own;
+        }
+    }
 }
 
 // Strangers have made the worlds, but neither the folders beside them nor another game.

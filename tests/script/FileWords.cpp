@@ -68,6 +68,44 @@ TEST_F(FileWords, LeaveOtherNamesOfAJournalAlone) {
     }
 }
 
+// A game that lacks the folder for them names its own. In that of a world, one script runs by itself.
+TEST_F(FileWords, WriteNoJournalsBesideTheSettings) {
+    for (const char* const key : {"Journal Directory", "Exported Vivizadav Directory"})
+        game.Set(MachineConfig(), key, ".");
+    DirectoryManager::ReadFromConfigurationFiles();
+    theWorld->gameVariables.Get("engine_other_world") = ZELKVar("Pond");
+    platform::MakeDirectory("My Worlds/Pond");
+    game.Write("server.cfg", "own");
+    game.Write("scores", "\"en\" inline FILE \"x\" \"server.cfg\"");
+    RunThrough(
+        "file oope 1 \"server.cfg\" 0 outs \"evil\" file oope 0 \"magic.zlk\" 0 outs \"evil\" "
+        "file oope 2 \"magic.zlk\" 0 outs \"evil\" file oclo");
+    EXPECT_EQ(Read("Journal/server.cfg"), "evil");
+    RunThrough("reps 2 file jdel 1 \"server.cfg\" repe setv va00 pray make 1 \"scores\" 1 \"server.cfg\" va01");
+    EXPECT_EQ(Read("server.cfg"), "own");
+    EXPECT_TRUE(Exists("My Vivizadav/server.cfg")) << "made of what is only read";
+    for (const char* const world : {"Meadow", "Pond"})
+        EXPECT_FALSE(Exists("My Worlds/" + std::string(world) + "/magic.zlk")) << world;
+}
+
+// From when they were written there.
+TEST_F(FileWords, ReadOldJournalsBesideTheSettings) {
+    game.Set(MachineConfig(), "Journal Directory", ".");
+    DirectoryManager::ReadFromConfigurationFiles();
+    theWorld->gameVariables.Get("engine_other_world") = ZELKVar("Pond");
+    const std::string old[] = {game.Write("diary", "last year"), game.Write("My Worlds/Meadow/diary", "summer"),
+                               game.Write("My Worlds/Pond/diary", "frogs")};
+    const std::string read =
+        " file iope 1 \"diary\" outs innl file iope 0 \"diary\" outs innl file iope 2 \"diary\" outs innl";
+    const std::string list = "file glob 1 \"diar*\" outv inni outs innl outs innl";
+    Check({{list + read, "1././diarylast yearsummerfrogs"}});
+    RunThrough("setv va00 0 reps 3 file oope va00 \"diary\" 1 outs \"!\" file oclo addv va00 1 repe");
+    Check({{list + read, "1./Journal/diarylast year!summer!frogs!"}});
+    RunThrough("file oope 1 \"diary\" 0 outs \"new\"");
+    Check({{read, "newsummer!frogs!"}, {"file jdel 1 \"diary\" " + list, "1././diary"}});
+    for (const std::string& path : old) EXPECT_NE(Read(path).back(), '!');
+}
+
 TEST_F(FileWords, TellWhatIsNotWritten) {
     std::filesystem::create_directories("Journal/folder");
     std::filesystem::create_symlink("/dev/full", "Journal/full");

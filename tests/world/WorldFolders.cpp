@@ -327,6 +327,23 @@ TEST_F(WorldFolders, GivePackagesBackToWhereTheyLay) {
     GetPrayManager().Refresh();
 }
 
+// A list from a stranger may name settings, where a game lacks the folder for exports.
+TEST_F(WorldFolders, GiveNothingBackBesideTheSettings) {
+    game.Set(MachineConfig(), "Exported Vivizadav Directory", ".");
+    DirectoryManager::ReadFromConfigurationFiles();
+    App::SetUpPrayDirectories();
+    const std::string exported = DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory);
+    for (const char* const name : {"server.cfg", "fern.creature"}) {
+        game.Write(exported + name);
+        EXPECT_NE(theWorld->MoveToPorch(exported + name), "");
+    }
+    ASSERT_TRUE(Load()) << loadError;
+    EXPECT_FALSE(Exists("server.cfg"));
+    EXPECT_TRUE(Exists("My Vivizadav/fern.creature"));
+    GetPrayManager().resourceDirectories.clear();
+    GetPrayManager().Refresh();
+}
+
 namespace {
 
 class Bootstrap : public WorldTest {

@@ -9,6 +9,7 @@
 #include "common/FileNames.h"
 #include "common/Format.h"
 #include "persistence/DirectoryManager.h"
+#include "persistence/MissingFolders.h"
 #include "platform/Files.h"
 #include "platform/KnownFiles.h"
 
@@ -35,6 +36,7 @@ bool IsInside(const std::string& path, DirectoryKind kind) {
 
 // Only where packages may put their files: in the game's directories, or in those of a world.
 bool IsAssetPath(const std::string& path) {
+    if (IsAmongSettings(path)) return false;
     constexpr int32_t lastCategory = 12;
     for (int32_t category = 1; category <= lastCategory; ++category)
         if (const DirectoryKind kind = GetDependencyDirectory(category); kind != NoDirectory && IsInside(path, kind))
@@ -152,7 +154,7 @@ void SweepFolder(const std::string& folder, const std::vector<PendingAssetUpdate
 }  // namespace
 
 std::string GetPendingUpdatesDirectory() {
-    const std::string journal = DirectoryManager::GetMainDirectory(JournalDirectory, true);
+    const std::string journal = DirectoryManager::GetMainDirectory(JournalDirectory);
     return journal.empty() ? journal : journal + folderName + "/";
 }
 

@@ -13,9 +13,14 @@ namespace {
 // One run of the compiler. Its steps answer false when the build is over; the problem says why.
 class Build {
   public:
-    Build(std::string_view source, const std::string& outputPath, const std::string& directory, std::ostream& log,
-          std::ostream& problem)
-        : lexer(source), outputPath(outputPath), directory(directory), log(log), problem(problem) {}
+    Build(std::string_view source, const std::string& outputPath, const std::string& directory,
+          const std::string& otherDirectory, std::ostream& log, std::ostream& problem)
+        : lexer(source),
+          outputPath(outputPath),
+          directory(directory),
+          otherDirectory(otherDirectory),
+          log(log),
+          problem(problem) {}
 
     bool Run() {
         // The language changes nothing: every chunk is taken as it is.
@@ -128,6 +133,7 @@ class Build {
 
     bool ReadFile(const std::string& name, std::string& content) {
         auto bytes = platform::ReadWholeFile(directory + "/" + name);
+        if (!bytes && !otherDirectory.empty()) bytes = platform::ReadWholeFile(otherDirectory + "/" + name);
         if (!bytes) {
             problem << "Oh dear, couldn't open the file " << name << " :(\n";
             return false;
@@ -149,6 +155,7 @@ class Build {
     Lexer lexer;
     const std::string& outputPath;
     const std::string& directory;
+    const std::string& otherDirectory;
     std::ostream& log;
     std::ostream& problem;
     // One that knows no chunks: a package may hold what others hold too.
@@ -161,11 +168,12 @@ class Build {
 
 }  // namespace
 
-PRAYBuilder::PRAYBuilder(const std::string& sourcePath, const std::string& outputPath, const std::string& directory) {
+PRAYBuilder::PRAYBuilder(const std::string& sourcePath, const std::string& outputPath, const std::string& directory,
+                         const std::string& otherDirectory) {
     std::ostringstream log, reason;
     log << "Embedded PRAYBuilder now processing...\n";
     if (const auto source = platform::ReadWholeFile(sourcePath)) {
-        Build build(*source, outputPath, directory, log, reason);
+        Build build(*source, outputPath, directory, otherDirectory, log, reason);
         succeeded = build.Run();
         line = build.GetTokenLine();
         if (succeeded) log << "\n\n***END***\n";

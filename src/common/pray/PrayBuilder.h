@@ -14,8 +14,9 @@
 // "(-" and "-)" enclose comments.
 class PRAYBuilder {
   public:
-    // The files that the source names lie in the directory: their names cannot leave it.
-    PRAYBuilder(const std::string& sourcePath, const std::string& outputPath, const std::string& directory);
+    // The files that the source names lie in the directory, or else in the other one: their names cannot leave it.
+    PRAYBuilder(const std::string& sourcePath, const std::string& outputPath, const std::string& directory,
+                const std::string& otherDirectory = "");
 
     bool succeeded = false;
     std::string output;   // what was done, up to the error if there was one

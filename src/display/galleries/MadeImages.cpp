@@ -8,14 +8,17 @@
 #include "common/pray/PrayManager.h"
 #include "display/images/SpriteFileReader.h"
 #include "persistence/FilePath.h"
+#include "persistence/MissingFolders.h"
 #include "platform/Files.h"
 #include "platform/KnownFiles.h"
 
 namespace {
 
 // No package can bring a file whose name begins with a dot.
+constexpr char listName[] = ".made-by-scripts.txt";
+
 std::string GetListPath() {
-    return DirectoryManager::GetMainDirectory(ImagesDirectory, true) + ".made-by-scripts.txt";
+    return DirectoryManager::GetMainDirectory(ImagesDirectory, true) + listName;
 }
 
 // One name on each line, the last one ended as well.
@@ -103,6 +106,9 @@ void StartListOfMadeImages(bool hasBeenPlayed) {
                GetPrayManager().CheckChunk(file) == PrayManager::Missing;
     };
     std::string list;
+    // A game that lacks the folder may have older ones in its own.
+    const std::string former = DirectoryManager::GetMainDirectory(ImagesDirectory) + listName;
+    if (IsAmongSettings(former)) list = platform::ReadWholeFile(former).value_or("");
     for (const std::string& file : files)
         if (isMade(file)) list += GetName(file) + "\n";
     WriteList(list);

@@ -9,6 +9,7 @@
 #include "creature/chemistry/Biochemistry.h"
 #include "creature/Creature.h"
 #include "persistence/DirectoryManager.h"
+#include "persistence/MissingFolders.h"
 #include "platform/Files.h"
 #include "script/commands/creature/BrainDump.h"
 #include "script/commands/Handlers.h"
@@ -21,7 +22,10 @@ std::string GetDumpPath(std::string name, bool create) {
     SanitiseFileName(name);
     std::string directory;
     const bool exists = DirectoryManager::GetWorldDirectoryVersion(JournalDirectory, directory, create);
-    return exists && !name.empty() ? directory + name : std::string();
+    if (name.empty()) return {};
+    if (exists && (create || platform::GetFileInfo(directory + name))) return directory + name;
+    const std::string old = create ? "" : GetOldJournalDirectory(true);
+    return old.empty() ? old : old + name;
 }
 
 // Null when there is no such tract: the file holds only chemicals then.

@@ -8,6 +8,7 @@
 #include "common/FileNames.h"
 #include "creature/body/BodyPartFiles.h"
 #include "persistence/FilePath.h"
+#include "persistence/MissingFolders.h"
 #include "platform/DirectoryCache.h"
 #include "platform/Files.h"
 #include "platform/LateWrites.h"
@@ -23,14 +24,16 @@ namespace {
 
 enum JournalOwner : int32_t { CurrentWorld = 0, AllWorlds = 1, OtherWorld = 2 };
 
+// Empty for the current world.
+std::string GetWorldOfJournals(int32_t owner) {
+    const ZELKVar* const variable = owner == OtherWorld ? GetWorld().gameVariables.Find("engine_other_world") : nullptr;
+    return variable && variable->IsString() ? variable->GetString() : std::string();
+}
+
 // Empty when there is no such directory.
 std::string GetJournalDirectory(int32_t owner, bool create) {
-    if (owner != CurrentWorld && owner != OtherWorld) return DirectoryManager::GetMainDirectory(JournalDirectory);
-    std::string world;
-    if (owner == OtherWorld) {
-        const ZELKVar* const variable = GetWorld().gameVariables.Find("engine_other_world");
-        if (variable && variable->IsString()) world = variable->GetString();
-    }
+    if (owner != CurrentWorld && owner != OtherWorld) return DirectoryManager::GetMainDirectory(JournalDirectory, true);
+    const std::string world = GetWorldOfJournals(owner);
     // The player may have moved or deleted the folder of the world that runs.
     if (owner == CurrentWorld && create)
         platform::MakeDirectory(FilePath(GetWorld().name, WorldsDirectory).GetFullPath());
@@ -49,6 +52,16 @@ std::string GetJournalPath(int32_t owner, std::string name, bool create) {
     if (path.empty() && create && platform::DeleteFile(directory + name))
         path = platform::ResolvePath(directory + name);
     return path;
+}
+
+// For whoever reads it: in some games it may be an old one.
+std::string FindJournal(int32_t owner, std::string name) {
+    std::string path = GetJournalPath(owner, name, false);
+    const bool isOfWorld = owner == CurrentWorld || owner == OtherWorld;
+    const std::string old = GetOldJournalDirectory(isOfWorld, GetWorldOfJournals(owner));
+    SanitiseFileName(name);
+    if (old.empty() || name.empty() || (!path.empty() && platform::GetFileInfo(path))) return path;
+    return platform::ResolvePath(old + name);
 }
 
 // What takes the place of an older entry does so when it is written: until then the old one stays.
@@ -116,7 +129,10 @@ void Command_OOPE(ZELKMachine& machine) {
     const bool isAppended = machine.FetchInteger() != 0;
     // The old file first: it may be the same one.
     CloseOutput(machine);
-    auto entry = std::make_unique<JournalEntry>(GetJournalPath(owner, name, true), isAppended);
+    const std::string path = GetJournalPath(owner, name, true);
+    // An old one goes on in a copy.
+    if (isAppended) platform::CopyFile(FindJournal(owner, name), path, false);
+    auto entry = std::make_unique<JournalEntry>(path, isAppended);
     if (!*entry) ThrowUnwritten(entry->path.empty() ? name : entry->path);
     machine.SetOutputStream(std::move(entry));
 }
@@ -136,7 +152,7 @@ void Command_OFLU(ZELKMachine& machine) {
 
 void Command_IOPE(ZELKMachine& machine) {
     const int32_t owner = machine.FetchInteger();
-    const std::string path = GetJournalPath(owner, machine.FetchString(), false);
+    const std::string path = FindJournal(owner, machine.FetchString());
     machine.SetInputStream(std::make_unique<std::ifstream>(path, std::ios::binary));
 }
 
@@ -157,13 +173,19 @@ void Command_JDEL(ZELKMachine& machine) {
 
 // The list is read like a file: the number of names, then each of them on a line.
 void Command_GLOB(ZELKMachine& machine) {
-    const std::string directory = GetJournalDirectory(FetchOwner(machine), false);
+    const JournalOwner owner = FetchOwner(machine);
+    const std::string own = GetJournalDirectory(owner, false), old = GetOldJournalDirectory(owner == CurrentWorld);
     const std::string pattern = machine.FetchString();
     int32_t count = 0;
     std::string paths;
-    if (!directory.empty() && !LeadsOut(pattern)) {
+    for (const std::string& directory : {own, old}) {
+        if (directory.empty() || LeadsOut(pattern)) continue;
         for (DirectorySearch search(directory + pattern); search.HasEntry(); search.Advance()) {
-            paths += search.GetPath() + "\n";
+            const std::string path = search.GetPath();
+            const bool isHidden =
+                directory == old && !own.empty() && platform::GetFileInfo(own + path.substr(old.size()));
+            if (isHidden) continue;
+            paths += path + "\n";
             ++count;
         }
     }

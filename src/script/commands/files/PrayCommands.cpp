@@ -111,7 +111,7 @@ std::string MakeExportPath(const std::string& moniker, const std::string& creatu
     // What follows a hyphen is taken for a language.
     std::ranges::replace(name, '-', '_');
     SanitiseFileName(name);
-    return DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory) + name;
+    return DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory, true) + name;
 }
 
 enum class ExportForm { Suitable, Compatible };

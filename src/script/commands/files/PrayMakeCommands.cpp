@@ -4,27 +4,30 @@
 #include "common/pray/PrayBuilder.h"
 #include "common/pray/PrayManager.h"
 #include "persistence/DirectoryManager.h"
+#include "persistence/MissingFolders.h"
 #include "platform/Files.h"
 #include "script/commands/Handlers.h"
 
-std::string GetJournalFolder(bool ofWorld) {
-    std::string journal;
+JournalFolder GetJournalFolder(bool ofWorld) {
+    JournalFolder journal = {"", GetOldJournalDirectory(ofWorld)};
     if (ofWorld)
-        DirectoryManager::GetWorldDirectoryVersion(JournalDirectory, journal, false);
+        DirectoryManager::GetWorldDirectoryVersion(JournalDirectory, journal.path, false);
     else
-        journal = DirectoryManager::GetMainDirectory(JournalDirectory);
-    if (journal.empty()) ThrowRunError(RunError::Message, "Journal Folder not found");
+        journal.path = DirectoryManager::GetMainDirectory(JournalDirectory, true);
+    if (journal.path.empty()) ThrowRunError(RunError::Message, "Journal Folder not found");
     return journal;
 }
 
-bool RunEmbeddedPrayBuilder(const std::string& directory, const std::string& sourcePath, const std::string& outputPath,
+bool RunEmbeddedPrayBuilder(const JournalFolder& journal, const std::string& sourceName, const std::string& outputPath,
                             std::string& report) {
-    const auto info = platform::GetFileInfo(directory);
-    if (!info || !info->isDirectory) {
-        report = "Embedded PRAYBuilder could not change directory to " + directory;
+    const auto& [path, ofOldJournals] = journal;
+    const auto info = platform::GetFileInfo(path);
+    if (ofOldJournals.empty() && (!info || !info->isDirectory)) {
+        report = "Embedded PRAYBuilder could not change directory to " + path;
         return false;
     }
-    PRAYBuilder builder(sourcePath, outputPath, directory);
+    const bool isOld = !ofOldJournals.empty() && !platform::GetFileInfo(path + sourceName);
+    PRAYBuilder builder((isOld ? ofOldJournals : path) + sourceName, outputPath, path, ofOldJournals);
     report = std::move(builder.output);
     return builder.succeeded;
 }
@@ -39,13 +42,13 @@ int32_t IntegerRV_MAKE(ZELKMachine& machine) {
     const std::string packageName = FetchFileName(machine);
     ZELKVar& reportVariable = machine.FetchVariable();
 
-    const std::string journal = GetJournalFolder(isWorldJournal);
-    const std::string packages = isAgentPackage ? DirectoryManager::GetMainDirectory(ResourceFilesDirectory, true)
-                                                : DirectoryManager::GetMainDirectory(ExportedQuillarksDirectory);
+    const JournalFolder journal = GetJournalFolder(isWorldJournal);
+    const std::string packages =
+        DirectoryManager::GetMainDirectory(isAgentPackage ? ResourceFilesDirectory : ExportedQuillarksDirectory, true);
     if (packages.empty()) ThrowRunError(RunError::Message, "Specified Pray Folder not found");
 
     std::string report;
-    const bool succeeded = RunEmbeddedPrayBuilder(journal, journal + sourceName, packages + packageName, report);
+    const bool succeeded = RunEmbeddedPrayBuilder(journal, sourceName, packages + packageName, report);
     reportVariable.SetString(report);
     return succeeded ? 0 : 1;
 }

@@ -57,12 +57,12 @@ int32_t IntegerRV_MAKE(ZELKMachine& machine) {
     const std::string user = machine.FetchString();
     ZELKVar& reportVariable = machine.FetchVariable();
 
-    const std::string journal = GetJournalFolder(isWorldJournal);
+    const JournalFolder journal = GetJournalFolder(isWorldJournal);
 
     const std::string path = GetOutboxPath(user);
     const std::string unfinished = platform::MakeUnfinishedPath(path);
     std::string report;
-    const bool isMade = RunEmbeddedPrayBuilder(journal, journal + sourceName, unfinished, report);
+    const bool isMade = RunEmbeddedPrayBuilder(journal, sourceName, unfinished, report);
     reportVariable.SetString(report);
     if (!isMade || !platform::RenameNew(unfinished, path)) {
         platform::DeleteFile(unfinished);
