@@ -249,6 +249,7 @@ bool DirectoryManager::ReadFromConfigurationFiles() {
     for (int32_t kind = 0; kind < DirectoryKindCount; ++kind)
         for (const Entry& entry : directories[kind]) (kind == WorldsDirectory ? worlds : others).push_back(entry.read);
     platform::SetForeignDirectories(worlds, others);
+    FindFoldersBesideWorlds();
     return true;
 }
 
@@ -288,7 +289,7 @@ bool DirectoryManager::GetWorldDirectory(const std::string& folder, std::string&
     path.clear();
     const std::string world = worldName.empty() && currentWorldName ? currentWorldName() : worldName;
     // Scripts name worlds too: none may lead out of the worlds directory, or be that directory.
-    if (!world.empty() && !IsPlainName(world)) return false;
+    if (!world.empty() && (!IsPlainName(world) || IsFolderBesideWorlds(world))) return false;
     path = GetMainDirectory(WorldsDirectory);
     if (!world.empty()) path += world + "/";
     path += folder + "/";

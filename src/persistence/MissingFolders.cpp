@@ -1,5 +1,10 @@
 #include "persistence/MissingFolders.h"
 
+#include <strings.h>
+
+#include <algorithm>
+#include <vector>
+
 #include "persistence/DirectoryManager.h"
 #include "platform/Files.h"
 
@@ -31,4 +36,24 @@ std::string GetOldJournalDirectory(bool ofWorld, const std::string& worldName) {
     const std::string folder = directory.substr(directory.find_last_of("/\\") + 1);
     std::string path;
     return DirectoryManager::GetWorldDirectory(folder, path, false, worldName) ? path : std::string();
+}
+
+static std::vector<std::string> foldersBesideWorlds;
+
+void FindFoldersBesideWorlds() {
+    foldersBesideWorlds.clear();
+    const std::string worlds = platform::AbsolutePath(DirectoryManager::GetMainDirectory(WorldsDirectory));
+    for (int32_t kind = 0; kind < DirectoryKindCount; ++kind)
+        for (int32_t entry = 0; entry < DirectoryManager::GetDirectoryCount(kind); ++entry)
+            for (const bool writable : {false, true}) {
+                const std::string path = platform::AbsolutePath(DirectoryManager::GetDirectory(kind, entry, writable));
+                if (path.size() > worlds.size() && path.starts_with(worlds))
+                    foldersBesideWorlds.push_back(
+                        path.substr(worlds.size(), path.find('/', worlds.size()) - worlds.size()));
+            }
+}
+
+bool IsFolderBesideWorlds(const std::string& name) {
+    return std::ranges::any_of(
+        foldersBesideWorlds, [&](const std::string& folder) { return strcasecmp(folder.c_str(), name.c_str()) == 0; });
 }

@@ -11,3 +11,8 @@ bool IsAmongSettings(const std::string& file);
 // Where players of such a game may have journals, of all worlds or of one; the current one when no name is given. A
 // journal in the proper place hides them. Empty for other games.
 std::string GetOldJournalDirectory(bool ofWorld, const std::string& worldName = "");
+
+// Their own folder may also hold the worlds, beside all others. Nobody may take one of these for a world, and delete
+// it.
+void FindFoldersBesideWorlds();
+bool IsFolderBesideWorlds(const std::string& name);

@@ -2,6 +2,7 @@
 
 #include "common/ErrorReport.h"
 #include "persistence/DirectoryManager.h"
+#include "persistence/MissingFolders.h"
 #include "persistence/QuillarksArchive.h"
 #include "platform/Files.h"
 #include "script/scriptorium/ZlkInstaller.h"
@@ -10,7 +11,9 @@
 int32_t World::ListWorlds() {
     worldNames.clear();
     ListSubdirectories(DirectoryManager::GetMainDirectory(WorldsDirectory), worldNames);
-    std::erase_if(worldNames, [](const std::string& world) { return world == "Startup" || world == "startup"; });
+    std::erase_if(worldNames, [](const std::string& world) {
+        return world == "Startup" || world == "startup" || IsFolderBesideWorlds(world);
+    });
     return int32_t(worldNames.size());
 }
 

@@ -106,6 +106,29 @@ TEST_F(FileWords, ReadOldJournalsBesideTheSettings) {
     for (const std::string& path : old) EXPECT_NE(Read(path).back(), '!');
 }
 
+// Which may lie beside the worlds. A script in there would run in each of them.
+TEST_F(FileWords, TakeNoFolderOfTheGameForAWorld) {
+    game.Write("Bootstrap/start.zlk");
+    game.Write("Pictures/of old/dot.s16");
+    game.Set(MachineConfig(), "Images Directory", "Pictures/of old");
+    game.Set(MachineConfig(), "Worlds Directory", ".");
+    DirectoryManager::ReadFromConfigurationFiles();
+    platform::MakeDirectory("Pond");
+    Check({{"outv wnti \"Bootstrap\" outv wnti \"Pictures\" outv wnti \"Pond\"", "-1-12"}});
+    for (const std::string folder : {"bootstrap", "Pictures"}) {
+        theWorld->gameVariables.Get("engine_other_world") = ZELKVar(folder);
+        testing::internal::CaptureStderr();
+        RunThrough("file oope 2 \"frog.zlk\" 0 outs \"x\" file oclo delw \"" + folder + "\" load \"" + folder + "\"");
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("World::Delete"));
+    }
+    EXPECT_TRUE(Exists("Bootstrap/start.zlk"));
+    EXPECT_FALSE(Exists("Bootstrap/Journal"));
+    EXPECT_TRUE(Exists("Pictures/of old/dot.s16"));
+    RunThrough("delw \"Pond\"");
+    EXPECT_FALSE(Exists("Pond"));
+    platform::SetForeignDirectories({});
+}
+
 TEST_F(FileWords, TellWhatIsNotWritten) {
     std::filesystem::create_directories("Journal/folder");
     std::filesystem::create_symlink("/dev/full", "Journal/full");

@@ -5,6 +5,7 @@
 #include "common/FileNames.h"
 #include "common/FlightRecorder.h"
 #include "common/TickRequests.h"
+#include "persistence/MissingFolders.h"
 #include "platform/Files.h"
 #include "script/commands/Handlers.h"
 #include "world/World.h"
@@ -17,9 +18,13 @@ std::string GetWorldPath(const std::string& name) {
 }
 
 // It becomes part of paths.
+bool CanBeWorld(const std::string& name) {
+    return IsPlainName(name) && !IsFolderBesideWorlds(name);
+}
+
 std::string FetchWorldName(ZELKMachine& machine) {
     std::string name = machine.FetchString();
-    if (!IsPlainName(name)) ThrowRunError(RunError::Message, "\"" + name + "\" cannot be the name of a world");
+    if (!CanBeWorld(name)) ThrowRunError(RunError::Message, "\"" + name + "\" cannot be the name of a world");
     return name;
 }
 
@@ -68,7 +73,7 @@ void Command_WRLD(ZELKMachine& machine) {
 
 void Command_DELW(ZELKMachine& machine) {
     const std::string name = machine.FetchString();
-    if (!IsPlainName(name) || !World::Delete(name)) ShowCatalogueError("archive_error", 8, "World::Delete");
+    if (!CanBeWorld(name) || !World::Delete(name)) ShowCatalogueError("archive_error", 8, "World::Delete");
 }
 
 void StringRV_PSWD(ZELKMachine& machine, std::string& password) {
