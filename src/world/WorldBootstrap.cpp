@@ -3,6 +3,7 @@
 
 #include "display/engine/DisplayEngine.h"
 #include "platform/Files.h"
+#include "platform/TextEncoding.h"
 #include "script/scriptorium/ZlkInstaller.h"
 #include "world/GameVariables.h"
 #include "world/World.h"
@@ -14,6 +15,15 @@
 static void SortWithoutRepeats(std::vector<std::string>& names) {
     std::ranges::sort(names);
     names.erase(std::unique(names.begin(), names.end()), names.end());
+}
+
+// As files are found: whoever copies a game, or a world into another one, may change the letter case of names.
+static std::string GetKey(const std::string& name) {
+    return platform::UpperCase(platform::EnsureUtf8(name));
+}
+
+static auto IsNamed(const std::string& name) {
+    return [key = GetKey(name)](const std::string& other) { return GetKey(other) == key; };
 }
 
 static std::vector<std::string> ListBootstrapFolders(int32_t directory) {
@@ -46,16 +56,20 @@ void World::InstallNewBootstrapFolders() {
     std::vector<std::string> allFolders;
     std::vector<std::string> newFolders;
     for (int32_t directory = 0; directory < DirectoryManager::GetDirectoryCount(BootstrapDirectory); ++directory) {
-        const std::vector<std::string> folders = ListBootstrapFolders(directory);
+        std::vector<std::string> folders = ListBootstrapFolders(directory);
+        // Of the same folder in several games the first one counts.
+        for (std::string& folder : folders)
+            if (const auto known = std::ranges::find_if(allFolders, IsNamed(folder)); known != allFolders.end())
+                folder = *known;
         allFolders.insert(allFolders.end(), folders.begin(), folders.end());
         if (!IsBootstrapDirectoryOff(directory)) newFolders.insert(newFolders.end(), folders.begin(), folders.end());
     }
     std::erase_if(newFolders, [this](const std::string& folder) {
-        return std::ranges::find(appliedBootstrapFolders, folder) != appliedBootstrapFolders.end();
+        return std::ranges::any_of(appliedBootstrapFolders, IsNamed(folder));
     });
     SortWithoutRepeats(allFolders);
     SortWithoutRepeats(newFolders);
-    std::erase(allFolders, SwitcherFolder);
+    std::erase_if(allFolders, IsNamed(SwitcherFolder));
 
     if (!newFolders.empty()) InstallFolders(allFolders, newFolders);
     appliedBootstrapFolders.insert(appliedBootstrapFolders.end(), newFolders.begin(), newFolders.end());

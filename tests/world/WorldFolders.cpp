@@ -388,6 +388,25 @@ TEST_F(Bootstrap, FillsEachWorldOnce) {
     EXPECT_EQ(GetLast(), "outs \"4\" ");
 }
 
+TEST_F(Bootstrap, KnowsItsFoldersInAnyLetterCase) {
+    const auto rename = [](const char* from, const char* to) {
+        std::filesystem::rename(std::string("Bootstrap/") + from, std::string("Bootstrap/") + to);
+    };
+    AddFolder("Bootstrap/005 Äpfel", 5);
+    EXPECT_THAT(Fill("New"), ElementsAre(1, 3, 4, 5));
+    rename("000 Switcher", "000 switcher");
+    rename("001 Base", "001 BASE");
+    rename("005 Äpfel", "005 äpfel");
+    EXPECT_THAT(Fill("New"), IsEmpty());
+    // The folder that another game has, too, is still one.
+    AddFolder("Other Bootstrap/001 base", 1);
+    EXPECT_THAT(Fill("New"), IsEmpty());
+    EXPECT_THAT(Fill("Another"), ElementsAre(1, 3, 4, 5));
+    // These can lie side by side here.
+    AddFolder("Bootstrap/003 tools", 6);
+    EXPECT_THAT(Fill("A third"), ElementsAre(1, 3, 6, 4, 5));
+}
+
 TEST_F(Bootstrap, LeavesOutWhatIsSwitchedOffForTheWorld) {
     game.Write("My Worlds/New/engine_no_auxiliary_bootstrap_1", "1");
     EXPECT_THAT(Fill("New"), ElementsAre(1, 3));
