@@ -1,4 +1,5 @@
 #include <SDL3/SDL.h>
+#include <strings.h>
 
 #include <cmath>
 #include <random>
@@ -103,7 +104,7 @@ bool App::LoadModules() {
     std::vector<std::string> files;
     ListFilesInDirectory("./", files, "engine-*.dll");
     for (const std::string& file : files) {
-        if (file == "engine-rezazuzaz.dll") continue;
+        if (strcasecmp(file.c_str(), "engine-rezazuzaz.dll") == 0) continue;
         ShowCatalogueError("module_error", 0, "App::Init", file);
         return false;
     }

@@ -15,6 +15,8 @@ using testing::HasSubstr;
 TEST(Program, CarriesOutRequestsAndEndsInOrder) {
     RunningGame game;
     game.Write("Bootstrap/000 Switcher/start.zlk", "setv game \"bootstrapped\" 7\n");
+    // Older games bring the network module, which is part of the program.
+    game.Write("Engine-Rezazuzaz.dll", "");
     for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
         game.Write("Creature Galleries/crashed.creaturegallery", "left over");
         game.Start();
