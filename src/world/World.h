@@ -132,6 +132,9 @@ class World {
     static void BringBackFile(const FilePath& file);
     // The same for the forms in which photographs are taken; a name without ending.
     static void BringBackPhotograph(const std::string& photo);
+    // Where this world has the genome for itself, whatever lies in the folder that all worlds share. Empty when it has
+    // none.
+    static std::string FindOwnGenome(const FilePath& genome);
 
     // --- The porch: packages whose creatures have come in, until the world is saved ---
 

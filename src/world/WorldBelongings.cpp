@@ -47,7 +47,8 @@ World::Keeping World::KeepBelonging(const FilePath& file) {
 void World::KeepGenome(const std::string& moniker) {
     // Names come from archives.
     if (belongings.genomes.contains(moniker) || !IsPlainName(moniker)) return;
-    const Keeping keeping = KeepBelonging(GetGenomeFile(moniker));
+    const FilePath genome = GetGenomeFile(moniker);
+    const Keeping keeping = FindOwnGenome(genome).empty() ? KeepBelonging(genome) : Keeping::IsDone;
     if (keeping != Keeping::Fails) belongings.genomes[moniker] = keeping;
 }
 
@@ -125,6 +126,17 @@ void World::BringBackFile(const FilePath& file) {
 
 void World::BringBackPhotograph(const std::string& photo) {
     for (const char* const ending : {".s16", ".s32"}) BringBackFile(FilePath(photo + ending, ImagesDirectory));
+}
+
+// --- While it runs ---
+
+// Packages and other worlds may bring another genome of that name. A creature that met it would change as it ages.
+std::string World::FindOwnGenome(const FilePath& genome) {
+    const std::string ownCopy = genome.GetPathInWorld();
+    std::string belongings;
+    if (!ownCopy.empty() || !DirectoryManager::GetWorldDirectory(BelongingsFolder, belongings, false)) return ownCopy;
+    const std::string kept = belongings + genome.GetName();
+    return platform::GetFileInfo(kept) ? kept : std::string();
 }
 
 // --- When another one is deleted ---

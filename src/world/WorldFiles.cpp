@@ -151,8 +151,13 @@ void World::MovePendingFilesToAttic() {
         // Until the world is saved again, each load finds the same list. What was put away once and lies there anew is
         // another world's.
         else if (!platform::GetFileInfo(attic + file.GetName()) &&
-                 platform::ReplaceFile(path, attic + file.GetName(), platform::Flush::Later))
-            platform::DeleteFile(GetFolder(BelongingsFolder) + file.GetName());
+                 platform::ReplaceFile(path, attic + file.GetName(), platform::Flush::Later)) {
+            const std::string kept = GetFolder(BelongingsFolder) + file.GetName();
+            // A genome in the shared folder may have been another one's.
+            if (file.GetCategory() != GeneticsDirectory ||
+                !platform::ReplaceFile(kept, attic + file.GetName(), platform::Flush::Later))
+                platform::DeleteFile(kept);
+        }
     }
     filesPendingAttic = std::move(pending);
 }

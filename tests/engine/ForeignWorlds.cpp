@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <functional>
 
+#include "tests/creature/GenomeText.h"
 #include "tests/engine/RunningGame.h"
 
 namespace fs = std::filesystem;
@@ -186,6 +187,29 @@ TEST_F(ForeignWorlds, MakeNoRulesForPackages) {
     fs::copy(packages + "kite.agents", packages + "ball.agents");
     EXPECT_EQ(game.Run("pray refr outv pray impo \"" + creature + "\" 0 1"), "0");
     for (const char* const package : {"ball.agents", "kite.agents"}) EXPECT_TRUE(fs::exists(packages + package));
+}
+
+// All worlds share the folder of genomes. A stranger who knows the creature may have others under its name, with a gene
+// that fills it with poison when it grows up.
+TEST_F(ForeignWorlds, ChangeNoGenesOfCreaturesElsewhere) {
+    Start();
+    const std::string creature = MakeCreature();
+    Quit();
+    const std::string genome = creature + ".gen";
+    const std::string poisoned =
+        MakeGenomeFile(std::vector<TestGene>{{ChemistryGene, InitialConcentrationGene, 0, "\x64\xFF", 0, 1}});
+    fs::copy(game.GetDirectory() + "/My Worlds/Hill", game.GetDirectory() + "/My Worlds/Island",
+             fs::copy_options::recursive);
+    game.Write("My Worlds/Island/Belongings/" + genome, poisoned);
+    fs::remove(game.GetDirectory() + "/Genetics/" + genome);
+    game.Write("Bootstrap/000 Switcher/start.zlk", "load \"Island\"\n");
+    Start("Island");
+    const std::string grow = "targ mtoc \"" + creature + "\" ages 1 outv chem 100";
+    EXPECT_EQ(game.Run(grow), "1.000000");
+    Visit("Hill");
+    EXPECT_EQ(game.Run(grow), "0.000000");
+    EXPECT_EQ(game.Read("Genetics/" + genome), poisoned) << "another world may count on it";
+    Quit();
 }
 
 // Whatever their texts say, the next world has its own hand.

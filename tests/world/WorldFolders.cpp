@@ -5,6 +5,7 @@
 #include "app/App.h"
 #include "common/pray/PrayManager.h"
 #include "creature/genome/GenomeSlots.h"
+#include "creature/genome/Moniker.h"
 #include "creature/histories/CreatureHistories.h"
 #include "display/galleries/MadeImages.h"
 #include "network/WarpDirectories.h"
@@ -151,6 +152,37 @@ TEST_F(WorldFolders, GiveGenomesBackToWhoeverStillHasThem) {
         ASSERT_TRUE(Load()) << loadError;
         EXPECT_EQ(platform::ReadWholeFile("Genetics/001-fern.gen"), "genes") << folder;
     }
+}
+
+// Whatever other worlds and packages put in its place.
+TEST_F(WorldFolders, KeepTheGenomesOfTheirCreatures) {
+    DirectoryManager::SetCurrentWorldName([] { return theWorld->name; });
+    const std::string name = "001-fern.gen", genome = "Genetics/" + name, kept = "My Worlds/Meadow/Belongings/" + name;
+    const auto read = [] { return platform::ReadWholeFile(GenomeFilePath("001-fern")); };
+    game.Write(genome, "genes");
+    GenomeSlots& slots = AddAgent({2, 1, 1}).GetGenomeSlots();
+    slots.Set(1, "001-fern");
+    ASSERT_TRUE(theWorld->Save());
+    platform::WriteWholeFile(genome, "poison");
+    EXPECT_EQ(read(), "genes");
+    // As when the agent is copied.
+    theWorld->RecordCreatedFile(GetGenomeFile("001-fern"));
+    ASSERT_TRUE(theWorld->Save());
+    EXPECT_EQ(platform::ReadWholeFile(kept), "genes");
+    // One that came in while another world had the same.
+    game.Write("My Worlds/Meadow/Genetics/" + name, "genes");
+    std::filesystem::remove(kept);
+    SaveAndLoad();
+    EXPECT_EQ(read(), "genes");
+    EXPECT_FALSE(Exists(kept));
+    std::filesystem::remove_all("My Worlds/Meadow/Genetics");
+    game.Write(kept, "genes");
+
+    GetAgentManager().FindAgentByMoniker("001-fern").AsAgent().GetGenomeSlots().Clear(1);
+    SaveAndLoad();
+    SaveAndLoad();
+    EXPECT_FALSE(Exists(genome));
+    EXPECT_EQ(platform::ReadWholeFile("My Worlds/Meadow/Attic/" + name), "genes");
 }
 
 TEST_F(WorldFolders, GivePhotographsBackToWhoeverStillShowsThem) {

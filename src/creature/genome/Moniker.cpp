@@ -10,6 +10,7 @@
 #include "creature/genome/UniqueId.h"
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
+#include "world/World.h"
 
 bool IsMoniker(std::string_view name) {
     constexpr size_t fewestDigits = 3;
@@ -26,7 +27,10 @@ FilePath GetGenomeFile(const std::string& moniker) {
 }
 
 std::string GenomeFilePath(const std::string& moniker) {
-    return IsPlainName(moniker) ? GetGenomeFile(moniker).GetFullPath() : std::string();
+    if (!IsPlainName(moniker)) return {};
+    const FilePath file = GetGenomeFile(moniker);
+    const std::string ofWorld = World::FindOwnGenome(file);
+    return ofWorld.empty() ? file.GetFullPath() : ofWorld;
 }
 
 // A name from the catalogue, cut or repeated to four letters.
