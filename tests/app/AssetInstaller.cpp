@@ -120,6 +120,19 @@ TEST_F(AssetInstaller, KeepsWhatCannotBeShownForTheNextStart) {
     EXPECT_EQ(CountPendingFiles(), 0u);
 }
 
+// It may have come with the package, and have lived in a world since then.
+TEST_F(AssetInstaller, LeavesExportedCreaturesAlone) {
+    for (const std::string name : {"fern.creature", "fern.lxCreature"}) {
+        Pack({{name, "young"}});
+        const std::string path = FilePath(name, ExportedQuillarksDirectory).GetFullPath();
+        EXPECT_TRUE(Install(name, ExportedQuillarksDirectory));
+        EXPECT_EQ(Read(path), "young");
+        platform::WriteWholeFile(path, "grown up");
+        EXPECT_TRUE(Install(name, ExportedQuillarksDirectory));
+        EXPECT_EQ(Read(path), "grown up");
+    }
+}
+
 // Scripts may write over those that they have made.
 TEST_F(AssetInstaller, DoesNotSayWhichImagesScriptsHaveMade) {
     ASSERT_FALSE(IsFreeForScripts("door"));

@@ -177,6 +177,8 @@ bool MayReplace(const std::string& name, const std::string& present) {
     const std::string extension = ToLower(FileExtension(name));
     const std::string presentExtension = ToLower(FileExtension(present));
     if (!extension.empty() && !presentExtension.empty() && extension != presentExtension) return false;
+    // A creature that was exported lives nowhere else, and is older than the one that its package brought.
+    if (extension == "creature" || extension == "lxcreature") return false;
     int32_t isWanted = 1;
     UserConfig().GetInteger("ReplaceUpdatedAssets", isWanted);
     return isWanted != 0;
