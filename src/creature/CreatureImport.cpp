@@ -125,12 +125,13 @@ void Arrival::LoadPhotos() {
     }
 }
 
-// A genetics file of that name may be left from when the creature lived here, or in another world of the game. Any
-// other is one of the game's own: the creature must not take it over.
+// The creature must not take over a genome of the game itself, nor what this world has of her own in another form.
+// Other worlds may have anything under her name.
 bool Arrival::IsNameFree(const GenomeOnBoard& genome) const {
     const std::string& moniker = genome.history.moniker;
-    const auto genes = platform::ReadWholeFile(GenomeFilePath(moniker));
-    return !genes || (IsMoniker(moniker) && *genes == *genome.genes);
+    if (!IsMoniker(moniker)) return !platform::GetFileInfo(GenomeFilePath(moniker));
+    const auto genes = platform::ReadWholeFile(World::FindOwnGenome(GetGenomeFile(moniker)));
+    return !genes || *genes == *genome.genes;
 }
 
 const Arrival::GenomeOnBoard& Arrival::Find(const std::string& moniker) const {
@@ -161,8 +162,9 @@ void Arrival::KeepGenomes(GenomeSlots& slots) const {
     std::vector<FilePath> written;
     for (const auto& [history, genes] : genomes) {
         FilePath file = GetGenomeFile(history.moniker);
-        // What another world has left there may go with that one.
-        if (file.Exists() && !theWorld->HasGivenUp(file)) file = FilePath(file.GetName(), GeneticsDirectory, true);
+        // What another world has left there may go with that one, and may be another genome.
+        if (file.Exists() && (!theWorld->HasGivenUp(file) || platform::ReadWholeFile(file.GetFullPath()) != *genes))
+            file = FilePath(file.GetName(), GeneticsDirectory, true);
         const std::string path = file.GetPathForNewFile();
         if (!platform::WriteWholeFile(path, *genes)) {
             for (const FilePath& useless : written) theWorld->MarkFileForAttic(useless);

@@ -134,7 +134,9 @@ void World::BringBackPhotograph(const std::string& photo) {
 std::string World::FindOwnGenome(const FilePath& genome) {
     const std::string ownCopy = genome.GetPathInWorld();
     std::string belongings;
-    if (!ownCopy.empty() || !DirectoryManager::GetWorldDirectory(BelongingsFolder, belongings, false)) return ownCopy;
+    if (!ownCopy.empty() || !IsPlainName(genome.GetName()) ||
+        !DirectoryManager::GetWorldDirectory(BelongingsFolder, belongings, false))
+        return ownCopy;
     const std::string kept = belongings + genome.GetName();
     return platform::GetFileInfo(kept) ? kept : std::string();
 }

@@ -208,6 +208,11 @@ TEST_F(ForeignWorlds, ChangeNoGenesOfCreaturesElsewhere) {
     EXPECT_EQ(game.Run(grow), "1.000000");
     Visit("Hill");
     EXPECT_EQ(game.Run(grow), "0.000000");
+    // Nor does she lose her name and her past when she moves.
+    EXPECT_EQ(game.Run("targ mtoc \"" + creature + "\" outv pray expo \"\""), "0");
+    Visit("Lake");
+    EXPECT_EQ(game.Run("outv pray impo \"" + creature + "\" 1 0 mvft 900 850"), "0");
+    EXPECT_TRUE(game.Read("My Worlds/Lake/Genetics/" + genome) == game.Read("My Worlds/Hill/Belongings/" + genome));
     EXPECT_EQ(game.Read("Genetics/" + genome), poisoned) << "another world may count on it";
     Quit();
 }
