@@ -20,7 +20,8 @@
 
 // Genomes and photographs lie in folders that all worlds share. But players copy the folder of a world, put it back and
 // give it away, and other worlds give up what this one still needs. So each save puts what is missing with the world's
-// belongings, and whoever misses a file later finds it there.
+// belongings, and whoever misses a file later finds it there. Genomes are read there from then on: what others put in
+// their place changes no creature.
 
 static std::string GetNameWithoutEnding(const std::string& name) {
     return name.substr(0, name.rfind('.'));
