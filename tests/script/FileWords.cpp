@@ -2,11 +2,15 @@
 #include <signal.h>
 #include <sys/resource.h>
 
+#include <chrono>
+#include <thread>
+
 #include "agents/manager/AgentManager.h"
 #include "common/Catalogue.h"
 #include "creature/body/BodyPartFiles.h"
 #include "platform/DirectoryCache.h"
 #include "platform/Files.h"
+#include "platform/Threads.h"
 #include "script/machine/RunErrors.h"
 #include "script/scriptorium/Scriptorium.h"
 #include "tests/display/SpriteBytes.h"
@@ -253,8 +257,13 @@ TEST_F(FileWords, DoNotBringInScriptsForEver) {
     const std::string output = RunThrough("ject \"twice.zlk\" 4 reps 100 setv va00 1 repe outs \"on\"");
     EXPECT_THAT(output, AllOf(HasSubstr("Too many scripts run inside one another"), EndsWith("on")));
     EXPECT_EQ(output.find("twice.zlk\n"), output.rfind("twice.zlk\n"));
-    game.Write("Bootstrap/020 things/long.zlk",
-               "sets va00 \"text\" reps 16 adds va00 va00 repe reps 9999 sets va01 va00 repe");
+    // On every machine one of these ends in time, and two of them don't.
+    event = [](ZELKMachine&) {
+        constexpr std::chrono::seconds wait(3);
+        std::this_thread::sleep_for(wait);
+        platform::CountAsWork(wait);
+    };
+    game.Write("Bootstrap/020 things/long.zlk", "testevent 0 reps 100 setv va00 1 repe");
     testing::internal::CaptureStderr();
     EXPECT_THAT(Run("loop ject \"long.zlk\" 4 ever"), HasSubstr("The script seemed frozen"));
     const std::string questions = testing::internal::GetCapturedStderr(), title = "ZELKMachine::UpdateVM";
