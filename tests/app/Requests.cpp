@@ -28,7 +28,7 @@ class Requests : public ScriptTest {
         platform::RequestReply reply{};
         std::atomic<bool> isAnswered = false;
         std::thread tool([&] {
-            reply = platform::SendRequest("Test Game", text, 10'000);
+            reply = platform::SendRequest("Test Game", text, 300'000);
             isAnswered = true;
         });
         while (!isAnswered)

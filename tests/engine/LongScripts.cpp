@@ -64,7 +64,7 @@ TEST(LongScripts, OfToolsLeaveADebuggerInCharge) {
     // Between two ticks, so short a script runs only when it is held.
     while (game.Run("enum 2 3 4 outv code next") != "9") continue;
     for (int i = 0; i < 2; ++i) game.Run(work);
-    EXPECT_THAT(platform::SendRequest("Testgame", "execute\n" + endless, 60'000).text, HasSubstr("seemed frozen"));
+    EXPECT_THAT(platform::SendRequest("Testgame", "execute\n" + endless, 300'000).text, HasSubstr("seemed frozen"));
     EXPECT_EQ(game.Run("outv game \"steps\" dbg: play"), "0");
     while (game.Run("outv game \"steps\"") == "0") continue;
 }

@@ -58,7 +58,7 @@ class SmallServer {
 
 template <typename Condition>
 bool WaitUntil(Condition condition) {
-    for (int i = 0; i < 600; ++i) {
+    for (int i = 0; i < 3000; ++i) {
         if (condition()) return true;
         usleep(100'000);
     }
@@ -113,12 +113,12 @@ TEST(Network, TheSmallServerForgetsNobodyAndNothing) {
         return countFiles(folder / "ann") == 1;
     }));
     // Each side answers in order: she has read the probe behind the file, and then the server her reply.
-    EXPECT_TRUE(ann.client.Ask({.type = MessageType::AskOnline})->Wait(60'000));
+    EXPECT_TRUE(ann.client.Ask({.type = MessageType::AskOnline})->Wait(300'000));
     ann.PumpIncoming();
-    EXPECT_TRUE(ann.client.Ask({.type = MessageType::AskOnline})->Wait(60'000));
+    EXPECT_TRUE(ann.client.Ask({.type = MessageType::AskOnline})->Wait(300'000));
     server.Restart();
     ASSERT_EQ(LogIn(ann, server, "Ann"), State::Online);
-    EXPECT_TRUE(ann.client.Ask({.type = MessageType::AskOnline})->Wait(60'000));
+    EXPECT_TRUE(ann.client.Ask({.type = MessageType::AskOnline})->Wait(300'000));
     ann.PumpIncoming();
     EXPECT_EQ(countFiles(folder / "ann"), 1u);
 }

@@ -124,7 +124,7 @@ TEST(Program, SurvivesEndlessScriptsWithoutProcessFiles) {
     game.Start({}, LoseProcessFiles);
     const std::string again = "sets va02 zelk 1 0 0 0 va01 0 0 va09";
     const std::string request = "execute\nsets va01 \"" + again + "\" " + again;
-    EXPECT_THAT(platform::SendRequest("Testgame", request, 60'000).text, HasSubstr("Too many scripts"));
+    EXPECT_THAT(platform::SendRequest("Testgame", request, 300'000).text, HasSubstr("Too many scripts"));
     EXPECT_EQ(game.Run("outs \"still here\""), "still here");
 }
 

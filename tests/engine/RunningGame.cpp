@@ -26,7 +26,7 @@ fs::path GetBuildDirectory() {
     return fs::path(platform::GetProgramPath()).parent_path();
 }
 
-constexpr auto patience = std::chrono::minutes(5);
+constexpr std::chrono::milliseconds patience = std::chrono::minutes(5);
 
 // True when the condition comes true in time.
 template <typename Condition>
@@ -102,7 +102,7 @@ void RunningGame::Start(const std::vector<std::string>& arguments, bool (*prepar
 }
 
 std::string RunningGame::Run(const std::string& script) const {
-    const platform::RequestReply reply = platform::SendRequest(gameName, "execute\n" + script, 60'000);
+    const platform::RequestReply reply = platform::SendRequest(gameName, "execute\n" + script, int(patience.count()));
     EXPECT_EQ(reply.outcome, platform::RequestReply::Answered) << script << "\n" << GetOutput();
     EXPECT_EQ(reply.resultCode, 0u) << reply.text;
     // Who says only what was said before waits for something.

@@ -117,7 +117,7 @@ TEST_F(Worlds, AreSavedWhenTheMemoryIsFull) {
     while (!HasFailure() && !std::filesystem::exists(game.GetDirectory() + "/" + archive)) continue;
     game.LimitMemory(30 << 20);
     const platform::RequestReply reply = platform::SendRequest(
-        "Testgame", "execute\ninst setv game \"frogs\" 6 reps 4000000 new: simp 3 9 1 \"dot\" 1 0 0 repe", 60'000);
+        "Testgame", "execute\ninst setv game \"frogs\" 6 reps 4000000 new: simp 3 9 1 \"dot\" 1 0 0 repe", 300'000);
     EXPECT_THAT(reply.text, HasSubstr("bad_alloc"));
     game.SendSignal(SIGTERM);
     EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();

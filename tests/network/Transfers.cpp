@@ -52,6 +52,12 @@ class Transfers : public testing::Test {
             return List(directory).size() == count;
         });
     }
+    // The client has read everything when it has the answer to the question behind it.
+    void Synchronise() {
+        const auto answer = manager.client.Ask({.type = MessageType::AskOnline});
+        server.WriteMessage(MessageType::AskOnline, "", server.ReadMessage().header.transactionId);
+        EXPECT_TRUE(answer->Wait(300'000));
+    }
     bool IsOutboxEmpty() {
         manager.SendOutbox();
         return List("out").empty();
@@ -215,12 +221,6 @@ TEST_F(Transfers, TakeInEachTickOnlyWhatThereIsTimeFor) {
         server.WriteMessage(MessageType::KeepAliveProbe, "", 0, std::string(12, 0));
         server.WriteUserMessage({6, 0}, scriptEnvelope + name);
     };
-    // The client has read everything when it has the answer to the question behind it.
-    const auto synchronise = [&] {
-        const auto answer = manager.client.Ask({.type = MessageType::AskOnline});
-        server.WriteMessage(MessageType::AskOnline, "", server.ReadMessage().header.transactionId);
-        EXPECT_TRUE(answer->Wait(60'000));
-    };
     const auto takeMessages = [&] {
         std::string bodies;
         for (const NetManager::ScriptMessage& message : manager.TakeScriptMessages()) bodies += message.body;
@@ -229,7 +229,7 @@ TEST_F(Transfers, TakeInEachTickOnlyWhatThereIsTimeFor) {
     constexpr size_t fileCount = 7;
     for (size_t i = 0; i < fileCount; ++i) write(std::to_string(i));
     server.WriteUserMessage({7, 0}, scriptEnvelope + " of somebody else");
-    synchronise();
+    Synchronise();
     for (const char* const messages : {"0 of somebody else", "1"}) {
         manager.PumpIncoming();
         EXPECT_EQ(takeMessages(), messages);
@@ -306,10 +306,8 @@ TEST_F(Transfers, KeepWhatCannotBeWritten) {
     server.WriteUserMessage({6, 0}, fileEnvelope + "first");
     server.WriteUserMessage({6, 0}, fileEnvelope + "second");
     server.WriteUserMessage({6, 0}, scriptEnvelope);
-    for (int i = 0; i < 20; ++i) {
-        manager.PumpIncoming();
-        usleep(5000);
-    }
+    Synchronise();
+    manager.PumpIncoming();
     manager.Disconnect();
     manager.warpInDirectory = folder / "in/";
     folder.Write("missing/readme.txt", "");

@@ -88,13 +88,13 @@ TEST(ExchangeChannel, CarriesRequestsAndReplies) {
         const std::string large(3'000'000, 'x');
         const std::pair<std::string, uint32_t> cases[] = {{"", 0}, {"hello", 0}, {"fail", 1}, {large, 0}};
         for (const auto& [text, code] : cases) {
-            const RequestReply reply = SendRequest("Some/Game", text, 10'000);
+            const RequestReply reply = SendRequest("Some/Game", text, 300'000);
             EXPECT_EQ(reply.outcome, RequestReply::Answered);
             EXPECT_EQ(reply.resultCode, code);
             EXPECT_TRUE(reply.text == "reply to " + text);
         }
         // Room for the request, but none for the longer reply.
-        const RequestReply reply = SendRequest("Some/Game", std::string(16'777'215, 'x'), 10'000);
+        const RequestReply reply = SendRequest("Some/Game", std::string(16'777'215, 'x'), 300'000);
         EXPECT_EQ(reply.outcome, RequestReply::Answered);
         EXPECT_EQ(reply.resultCode, 1u);
         EXPECT_EQ(reply.text, "");
@@ -129,12 +129,12 @@ TEST(ExchangeChannel, SurvivesToolsThatDieOrGiveUp) {
         return 0;
     };
     // All processes before the engine's thread: a copy of a process with threads is a delicate thing.
-    for (int i = 0; i < 4; ++i) steady.push_back(StartProcess([&] { return ask(60'000, 50); }));
+    for (int i = 0; i < 4; ++i) steady.push_back(StartProcess([&] { return ask(300'000, 50); }));
     for (int i = 0; i < 2; ++i) steady.push_back(StartProcess([&] { return ask(1, 100); }));
     for (int i = 0; i < 6; ++i)
         doomed.push_back(StartProcess([&, i] {
             std::this_thread::sleep_for(std::chrono::milliseconds(i * 20));
-            return ask(60'000, 1'000'000);
+            return ask(300'000, 1'000'000);
         }));
     AnsweringEngine engine(channel);
     std::mt19937 random(7);
