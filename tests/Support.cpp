@@ -31,7 +31,8 @@
 namespace fs = std::filesystem;
 
 TestFolder::TestFolder() {
-    std::string name = (fs::temp_directory_path() / "lantern-test-XXXXXX").string();
+    // What is told of files in it has no links in their paths.
+    std::string name = (fs::canonical(fs::temp_directory_path()) / "lantern-test-XXXXXX").string();
     if (!mkdtemp(name.data())) throw std::runtime_error("no folder for the test");
     path = name;
 }

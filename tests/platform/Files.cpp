@@ -344,8 +344,10 @@ TEST(Files, DeletesFoldersThatAnArchiveHasWriteProtected) {
         ASSERT_EQ(chown(folder.Path().c_str(), nobody, nobody), 0);
     }
     const int result = RunInProcess([&] {
+        // From inside: the folders above may be open to root only.
+        fs::current_path(folder.Path());
         if (geteuid() == 0 && setuid(nobody) != 0) return 2;
-        return DeleteTree(folder / "tree") ? 0 : 1;
+        return DeleteTree("tree") ? 0 : 1;
     });
     EXPECT_EQ(result, 0);
     EXPECT_FALSE(fs::exists(folder / "tree"));
