@@ -18,6 +18,7 @@
 #include "tests/display/OldImages.h"
 #include "tests/display/SpriteBytes.h"
 #include "tests/persistence/GameFolder.h"
+#include "tests/Programs.h"
 
 using testing::HasSubstr;
 
@@ -186,29 +187,37 @@ TEST_F(EntityImageArchive, HoldsImagesHoweverLargeTheyWereMade) {
     EXPECT_EQ(bitmaps[0].GetWidth(), 16);
 }
 
+// A process tells the user about each file once: this has one of its own.
 TEST_F(EntityImageArchive, ReportsMissingFilesOnceAndKeepsTheirNames) {
-    const FilePath sprites = WriteSprites("door.s16");
-    EntityImage image(sprites, 0, 0, {}, 2, 0);
-    EXPECT_TRUE(image.ShowPose(4));
-    WriteSprites("door.s16", 3);
-    ASSERT_TRUE(image.sprite->gallery->Reload());
-    testing::internal::CaptureStderr();
-    EXPECT_EQ(Store(image, QuillarksArchive::CurrentVersion)->imageSize.width, 3);  // the first image stands in
-    EXPECT_NE(testing::internal::GetCapturedStderr(), "");
+    const auto report = [&] {
+        const FilePath sprites = WriteSprites("door.s16");
+        EntityImage image(sprites, 0, 0, {}, 2, 0);
+        EXPECT_TRUE(image.ShowPose(4));
+        WriteSprites("door.s16", 3);
+        ASSERT_TRUE(image.sprite->gallery->Reload());
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(Store(image, QuillarksArchive::CurrentVersion)->imageSize.width, 3);  // the first image stands in
+        EXPECT_NE(testing::internal::GetCapturedStderr(), "");
 
-    EntityImage lost(WriteSprites("lamp.s16"), 0, 0, {}, 2, 0);
-    lost.sprite->gallery.reset();
-    ASSERT_TRUE(platform::DeleteFile("Images/lamp.s16"));
-    testing::internal::CaptureStderr();
-    const auto copy = Store(lost, QuillarksArchive::CurrentVersion);
-    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("lamp.s16"));
-    EXPECT_EQ(copy->sprite->gallery, nullptr);
-    testing::internal::CaptureStderr();
-    const auto second = Store(*copy, QuillarksArchive::CurrentVersion);
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
-    EXPECT_EQ(second->baseImage, 2u);
-    WriteSprites("lamp.s16");
-    EXPECT_EQ(Store(*second, QuillarksArchive::CurrentVersion)->imageSize.width, 3);
+        EntityImage lost(WriteSprites("lamp.s16"), 0, 0, {}, 2, 0);
+        lost.sprite->gallery.reset();
+        ASSERT_TRUE(platform::DeleteFile("Images/lamp.s16"));
+        testing::internal::CaptureStderr();
+        const auto copy = Store(lost, QuillarksArchive::CurrentVersion);
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("lamp.s16"));
+        EXPECT_EQ(copy->sprite->gallery, nullptr);
+        testing::internal::CaptureStderr();
+        const auto second = Store(*copy, QuillarksArchive::CurrentVersion);
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+        EXPECT_EQ(second->baseImage, 2u);
+        WriteSprites("lamp.s16");
+        EXPECT_EQ(Store(*second, QuillarksArchive::CurrentVersion)->imageSize.width, 3);
+    };
+    EXPECT_EQ(RunInProcess([&] {
+                  report();
+                  return int(HasFailure());
+              }),
+              0);
 }
 
 TEST_F(EntityImageArchive, ReadsOldRecords) {
