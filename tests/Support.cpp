@@ -128,6 +128,9 @@ class OwnSurroundings : public testing::Environment {
             fs::permissions(directory, fs::perms::owner_all);
             setenv(variable, directory.c_str(), 1);
         }
+        // What processes leave that a test has ended goes with this folder.
+        fs::create_directories(folder / "TMPDIR");
+        setenv("TMPDIR", (folder / "TMPDIR").c_str(), 1);
         fs::create_directories(folder / "Documents");
         folder.Write("XDG_CONFIG_HOME/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + folder / "Documents" + "\"\n");
         fs::create_directories(folder / "work");
