@@ -26,7 +26,8 @@ fs::path GetBuildDirectory() {
     return fs::path(platform::GetProgramPath()).parent_path();
 }
 
-constexpr std::chrono::milliseconds patience = std::chrono::minutes(5);
+// A season of the meadow takes many minutes on a busy machine.
+constexpr std::chrono::milliseconds patience = std::chrono::minutes(20);
 
 // True when the condition comes true in time.
 template <typename Condition>

@@ -35,7 +35,7 @@ class RunningGame {
     // itself before it becomes the program.
     void Start(const std::vector<std::string>& arguments = {}, bool (*prepare)() = nullptr);
     // What the script writes. Fails the test when the script has an error, and ends it when it has repeated itself for
-    // minutes: what it waits for never comes.
+    // twenty minutes: what it waits for never comes.
     std::string Run(const std::string& script) const;
     void SendSignal(int number) const;
     // The exit code; -1 when a signal has ended it. Fails the test when the program does not end.
