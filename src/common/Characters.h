@@ -24,3 +24,6 @@ inline char ToLower(char character) {
 inline char ToUpper(char character) {
     return character >= 'a' && character <= 'z' ? char(character - ('a' - 'A')) : character;
 }
+inline bool IsLetter(char character) {
+    return IsUpper(ToUpper(character));
+}

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "common/Characters.h"
 #include "platform/Files.h"
 
 namespace {
@@ -44,6 +45,14 @@ std::string GetLanguageOfFile(std::string_view path) {
     const std::string_view stem = name.substr(0, name.find('.'));
     const size_t dash = stem.find('-');
     return dash == stem.npos ? std::string() : std::string(stem.substr(dash + 1));
+}
+
+bool IsLanguageCode(std::string_view code) {
+    const auto isPairOfLetters = [](std::string_view part) {
+        return part.size() == 2 && std::ranges::all_of(part, IsLetter);
+    };
+    const Language language = SplitLanguageCode(code);
+    return isPairOfLetters(language.name) && (language.region.empty() || isPairOfLetters(language.region));
 }
 
 bool ListLocalisedFiles(const std::string& directory, const std::string& languageCode, const std::string& pattern,

@@ -14,3 +14,5 @@ bool ListLocalisedFiles(const std::string& directory, const std::string& languag
                         std::vector<std::string>& paths, const std::vector<std::string>& others = {});
 // The language that stands in the name of a file: "de-AT" for the last of the three above, nothing for the first.
 std::string GetLanguageOfFile(std::string_view path);
+// "de" and "de-AT", but not "ball": names of files have dashes for other reasons, too.
+bool IsLanguageCode(std::string_view code);

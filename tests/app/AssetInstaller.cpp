@@ -307,16 +307,20 @@ TEST_F(AssetInstaller, KeepsTheTextsOfAllLanguages) {
 
 // Each text is tried in each language that the others have brought.
 TEST_F(AssetInstaller, TakesNoPackageWithTextsInHundredsOfLanguages) {
-    int installed = 0;
-    {
+    const auto install = [](const std::string& suffix) {
         const DependencyBatch batch;
+        int installed = 0;
         for (; installed < 60; ++installed) {
             const std::string number = std::to_string(installed);
-            const std::string name = "kite" + number + "-x" + number + ".catalogue";
-            Pack({{name, "ARRAY \"Kite " + number + "\" 1 \"red\""}});
+            const std::string name =
+                "kite" + number + "-" + char('a' + installed / 26) + char('a' + installed % 26) + suffix + ".catalogue";
+            Pack({{name, "ARRAY \"Kite " + number + suffix + "\" 1 \"red\""}});
             if (!Install(name, CatalogueDirectory)) break;
         }
-    }
+        return installed;
+    };
+    EXPECT_EQ(install("-ball"), 60) << "these are no languages";
+    const int installed = install("");
     EXPECT_GT(installed, 20);
     EXPECT_LT(installed, 60);
     const DependencyBatch next;

@@ -47,3 +47,9 @@ TEST(LocalisedFiles, EachBaseNameIsListedOnce) {
     Names paths;
     EXPECT_FALSE(ListLocalisedFiles("no/such/place", "de", "*", paths));
 }
+
+TEST(LocalisedFiles, TellLanguagesFromOtherWords) {
+    for (const char* const code : {"de", "EN", "de-AT"}) EXPECT_TRUE(IsLanguageCode(code)) << code;
+    for (const char* const word : {"", "x1", "ball", "-", "de-old", "up-side"})
+        EXPECT_FALSE(IsLanguageCode(word)) << word;
+}

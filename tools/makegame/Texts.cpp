@@ -2,7 +2,6 @@
 #include <array>
 #include <cstdio>
 #include <map>
-#include <regex>
 #include <set>
 #include <span>
 #include <sstream>
@@ -110,7 +109,6 @@ void ReportMissingTranslations(const fs::path& file, const fs::path& first) {
 
 // What follows the first "-" of a name is a language, and of the files that differ only there the game reads one.
 void CompareLanguages(const std::vector<fs::path>& files) {
-    static const std::regex language("[a-z]{2}(-[a-z]{2})?", std::regex::icase);
     const auto split = [](const fs::path& file) {
         const std::string name = file.filename().string();
         return std::pair(name.substr(0, name.find_first_of("-.")), GetLanguageOfFile(name));
@@ -118,7 +116,7 @@ void CompareLanguages(const std::vector<fs::path>& files) {
     for (const fs::path& file : files) {
         const auto [name, code] = split(file);
         if (code.empty()) continue;
-        const bool isTranslation = std::regex_match(code, language);
+        const bool isTranslation = IsLanguageCode(code);
         const auto other = std::ranges::find_if(files, [&](const fs::path& candidate) {
             const auto [otherName, otherCode] = split(candidate);
             return otherName == name && (isTranslation ? otherCode.empty() : candidate != file);

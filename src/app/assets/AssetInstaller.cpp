@@ -209,7 +209,7 @@ std::set<std::string> ListLanguages(const std::string& newFile) {
     std::set<std::string> languages = {""};
     for (const std::string& file : files) {
         const std::string language = GetLanguageOfFile(file);
-        languages.insert({language, language.substr(0, language.find('-'))});
+        if (IsLanguageCode(language)) languages.insert({language, language.substr(0, language.find('-'))});
     }
     return languages;
 }

@@ -2,14 +2,6 @@
 
 #include "common/Characters.h"
 
-namespace {
-
-bool IsLetter(char character) {
-    return IsUpper(ToUpper(character));
-}
-
-}  // namespace
-
 MusicToken MusicLexer::Read() {
     const bool isSound = SkipSeparators();
     const size_t start = position;
