@@ -1,6 +1,7 @@
 #include "common/Catalogue.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -54,12 +55,12 @@ void Catalogue::CheckTagsAgainst(const Catalogue& other) const {
     }
 }
 
-void Catalogue::Merge(const Catalogue& other) {
-    for (const auto& [name, tag] : other.tags) {
-        const auto [own, isNew] = tags.try_emplace(name, tag);
+void Catalogue::Merge(Catalogue other) {
+    for (auto& [name, tag] : other.tags) {
+        const auto [own, isNew] = tags.try_emplace(name, std::move(tag));
         if (isNew) continue;
         const bool isLonger = tag.texts.size() > own->second.texts.size() && !own->second.overrides;
-        if (tag.overrides || isLonger) own->second = tag;
+        if (tag.overrides || isLonger) own->second = std::move(tag);
     }
 }
 

@@ -27,6 +27,13 @@ class Catalogue {
     // Reads the content of one catalogue file; the path is for messages.
     void ReadText(std::string_view bytes, const std::string& path);
 
+    // Strangers' packages and worlds may hold millions of texts in a few kilobytes, and the game reads all of them at
+    // each start. This is how long it takes, counted in letters: each text is an object of its own, however short it
+    // is.
+    static int64_t GetLoad(std::string_view bytes);
+    static int64_t GetLoad(const std::vector<std::string>& paths);
+    static constexpr int64_t MostLoad = 50'000'000;
+
     // The text, valid until the catalogue is changed. Throws Err when there is none.
     const char* Get(std::string_view tag, int32_t index) const;
     const std::string& GetText(std::string_view tag, int32_t index) const;
@@ -39,7 +46,7 @@ class Catalogue {
     // Throws Err when a tag that both have, without override, differs in a text that both have.
     void CheckTagsAgainst(const Catalogue& other) const;
     // Takes over the tags that this catalogue lacks, that override, or that have more texts.
-    void Merge(const Catalogue& other);
+    void Merge(Catalogue other);
     // Takes over only the tags that this catalogue lacks or that override, but none that is reserved; gives the names
     // of the others. For the texts that come with a world: they must never keep it from being loaded.
     std::vector<std::string> AddTags(const Catalogue& other, bool (*isReserved)(std::string_view));

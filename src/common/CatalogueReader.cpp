@@ -23,6 +23,21 @@ void Catalogue::AddDir(const std::string& directory, const std::string& language
     for (const std::string& path : paths) ReadFile(path);
 }
 
+int64_t Catalogue::GetLoad(std::string_view bytes) {
+    constexpr int64_t loadOfQuote = 50;  // each text has two
+    return int64_t(bytes.size()) + loadOfQuote * std::ranges::count(bytes, '"');
+}
+
+int64_t Catalogue::GetLoad(const std::vector<std::string>& paths) {
+    int64_t load = 0;
+    for (const std::string& path : paths) {
+        const auto info = platform::GetFileInfo(path);
+        const int64_t size = info ? info->size : 0;
+        load += size > MostLoad ? size : GetLoad(platform::ReadWholeFile(path).value_or(""));
+    }
+    return load;
+}
+
 void Catalogue::ReadFile(const std::string& path) {
     const std::optional<std::string> bytes = platform::ReadWholeFile(path);
     if (!bytes) throw Err("CLE0003: Couldn't open \"%s\"", path);

@@ -328,6 +328,28 @@ TEST_F(AssetInstaller, TakesNoPackageWithTextsInHundredsOfLanguages) {
     EXPECT_TRUE(Install("wind.catalogue", CatalogueDirectory));
 }
 
+// Each start of the game would read them, whether they come in one package or in several.
+TEST_F(AssetInstaller, TakesNoMillionsOfTexts) {
+    const auto install = [](const std::string& name, int count) {
+        std::string texts = "TAG \"" + name + "\"";
+        for (int i = 0; i < count; ++i) texts += " \"\"";
+        Pack({{name + ".catalogue", texts}});
+        return Install(name + ".catalogue", CatalogueDirectory);
+    };
+    EXPECT_FALSE(install("sand", 1'000'000));
+    EXPECT_TRUE(install("leaves", 300'000));
+    EXPECT_FALSE(install("grass", 300'000));
+    EXPECT_TRUE(install("leaves", 1)) << "in place of the others";
+    // All of them would be tried in each language.
+    for (const char first : {'a', 'b', 'c'})
+        for (char second = 'a'; second <= 'z'; ++second)
+            game.Write("Catalogue/kite-"s + first + second + ".catalogue", "TAG \"Kite\"");
+    for (const bool areMany : {true, false}) {
+        const DependencyBatch batch;
+        EXPECT_EQ(install("grass", areMany ? 400'000 : 1), !areMany);
+    }
+}
+
 // They are found by their names, and their letters by what they say.
 TEST(NeededTexts, AreThoseOfVoices) {
     const auto read = [](const std::string& name, int count, int letterCount) {

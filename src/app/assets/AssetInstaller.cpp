@@ -39,7 +39,10 @@ namespace {
 // --- What has to be done after files have changed, at once or at the end of a batch ---
 
 int32_t batchDepth = 0;
-size_t languageTrials = 0;  // in the batch
+// In the batch:
+size_t languageTrials = 0;
+int64_t textLoad = 0;
+int64_t trialLoad = 0;
 bool shadersChanged = false;
 bool bodyFilesChanged = false;
 std::vector<FilePath> replacedBodyFiles;
@@ -199,13 +202,23 @@ bool ReloadTexts() {
     }
 }
 
-// The player may choose another language at any time. These are all that the files tell apart, with the new one among
-// them.
-std::set<std::string> ListLanguages(const std::string& newFile) {
-    std::vector<std::string> files = {newFile};
-    ListFilesInDirectory(DirectoryManager::GetUserDirectory(CatalogueDirectory), files, "*.catalogue");
+// The paths of all files with texts of the game, in whatever language.
+std::vector<std::string> ListCatalogues() {
+    std::vector<std::string> directories = {DirectoryManager::GetUserDirectory(CatalogueDirectory)};
+    if (directories.front().empty()) directories.clear();
     for (int32_t i = 0; i < DirectoryManager::GetDirectoryCount(CatalogueDirectory); ++i)
-        ListFilesInDirectory(DirectoryManager::GetDirectory(CatalogueDirectory, i, false), files, "*.catalogue");
+        directories.push_back(DirectoryManager::GetDirectory(CatalogueDirectory, i, false));
+    std::vector<std::string> paths;
+    for (const std::string& directory : directories) {
+        std::vector<std::string> names;
+        ListFilesInDirectory(directory, names, "*.catalogue");
+        for (const std::string& name : names) paths.push_back(directory + name);
+    }
+    return paths;
+}
+
+// The player may choose another language at any time. These are all that the files tell apart.
+std::set<std::string> ListLanguages(const std::vector<std::string>& files) {
     std::set<std::string> languages = {""};
     for (const std::string& file : files) {
         const std::string language = GetLanguageOfFile(file);
@@ -303,11 +316,23 @@ class Installation {
     }
 
     // In each language. A package may bring hundreds, and each of its texts would be tried in all of them: no sound one
-    // comes near this limit.
+    // comes near these limits.
     bool ReadTextsBefore() {
         constexpr size_t mostTrials = 500;
-        const std::set<std::string> languages = ListLanguages(target);
-        if (batchDepth > 0 && (languageTrials += languages.size()) > mostTrials) {
+        constexpr int64_t mostTrialLoad = 2'500'000'000;
+        std::vector<std::string> catalogues = ListCatalogues();
+        std::erase(catalogues, target);
+        const int64_t load = Catalogue::GetLoad(*files.front().bytes);
+        if (load + Catalogue::GetLoad(catalogues) > Catalogue::MostLoad) {
+            Report("Not installed: the game would have too many texts with " + target);
+            return false;
+        }
+        catalogues.push_back(target);
+        const std::set<std::string> languages = ListLanguages(catalogues);
+        languageTrials += languages.size();
+        textLoad += load;
+        trialLoad += int64_t(languages.size()) * textLoad;
+        if (batchDepth > 0 && (languageTrials > mostTrials || trialLoad > mostTrialLoad)) {
             Report("Not installed: the package has texts in too many languages for " + target);
             return false;
         }
@@ -363,7 +388,9 @@ class Installation {
 }  // namespace
 
 DependencyBatch::DependencyBatch() {
-    if (batchDepth++ == 0) languageTrials = 0;
+    if (batchDepth++ > 0) return;
+    languageTrials = 0;
+    textLoad = trialLoad = 0;
 }
 
 DependencyBatch::~DependencyBatch() {

@@ -98,7 +98,7 @@ Catalogue App::ReadGameTexts(const std::string& language) {
         Catalogue texts;
         texts.AddDir(directory, language, ofUser[directory]);
         all.CheckTagsAgainst(texts);
-        all.Merge(texts);
+        all.Merge(std::move(texts));
     }
     return all;
 }
