@@ -128,6 +128,10 @@ TEST_F(CatalogueRefreshTest, AddsTheTextsOfTheWorld) {
     own.Write("My Worlds/Pond/Catalogue/pond.catalogue", "TAG OVERRIDE \"creature_error\" \"mine\"");
     ASSERT_TRUE(GetApp().RefreshCatalogue());
     EXPECT_EQ(theCatalogue.GetText("creature_error", 1), "Lengths differ");
+    // Millions of texts fit into an archive of some kilobytes.
+    own.Write("My Worlds/Pond/Catalogue/pond.catalogue", "TAG \"sand\" " + std::string(2'000'000, '"'));
+    ASSERT_TRUE(GetApp().RefreshCatalogue());
+    EXPECT_FALSE(theCatalogue.HasTag("sand"));
 }
 
 TEST_F(CatalogueRefreshTest, ChoosesTheLanguage) {

@@ -60,6 +60,10 @@ void AddWorldTexts(Catalogue& all, const std::string& language) {
     if (!DirectoryManager::GetWorldDirectoryVersion(CatalogueDirectory, directory, false) ||
         !ListLocalisedFiles(directory, language, "*.catalogue", files))
         return;
+    if (Catalogue::GetLoad(files) > Catalogue::MostLoad) {
+        FlightRecorder::Log(FlightRecorder::Error, "The texts in %s are not used: there are too many", directory);
+        return;
+    }
     Catalogue texts;
     try {
         texts.AddDir(directory, language);
