@@ -87,7 +87,7 @@ TEST_F(Packages, AreReadBackAsWritten) {
 // A package of some kilobytes may unpack to a hundred megabytes, and the next one, too.
 TEST_F(Packages, DoNotStayInMemoryForGood) {
     packages.AddChunkToFile("silence", "FILE", folder / "a.agents", std::string(60'000'000, '\0'));
-    packages.AddChunkToFile("calm", "FILE", folder / "a.agents", std::string(60'000'000, '\0'));
+    packages.AddChunkToFile("calm", "FILE", folder / "b.agents", std::string(60'000'000, '\0'));
     packages.Refresh();
     packages.GetChunk("silence");
     EXPECT_EQ(packages.CheckChunk("silence"), PrayManager::Loaded);
@@ -221,10 +221,9 @@ TEST_F(Packages, BrokenOnesAreSetAsideByTheScan) {
     backwards.replace(132, 4, std::string("\x70\xFF\xFF\xFF", 4));  // -144: the same header again
     folder.Write("backwards.agents", "PRAY" + backwards);
     std::string silence;
-    for (const char* const name : {"a", "b", "c", "d", "e", "f"})
-        silence += Chunk("FILE", name, std::string(100'000, 'x'), 100'000'000, 1);
+    for (const char* const name : {"a", "b"}) silence += Chunk("FILE", name, std::string(40'000, 'x'), 40'000'000, 1);
     folder.Write("silence.agents", "PRAY" + silence);
-    folder.Write("some silence.agents", "PRAY" + Chunk("FILE", "some", std::string(100'000, 'x'), 100'000'000, 1));
+    folder.Write("some silence.agents", "PRAY" + Chunk("FILE", "some", std::string(60'000, 'x'), 60'000'000, 1));
     folder.Write("blocked.TAME", "PRAY" + Chunk("GOOD", "good", "") + Chunk("EVIL", "evil", ""));
     folder.Write("allowed.tame", "PRAY" + Chunk("FINE", "fine", ""));
     packages.Refresh();

@@ -108,7 +108,7 @@ void PrayManager::IndexFile(FileStamp& stamp) {
     const AllowedTypes& allowed =
         known != allowedTypes.end() ? known->second : allowedTypes[extension] = FindAllowedTypes(extension);
     // Some kilobytes of silence or of one colour may fill the memory and the disk. No package has so much of them.
-    constexpr int64_t mostExcess = 256'000'000;
+    constexpr int64_t mostExcess = 64'000'000;
     int64_t excess = 0;
     std::map<std::string, ChunkEntry> chunks;
     int64_t offset = int64_t(prayMagic.size());
