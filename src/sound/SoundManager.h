@@ -21,6 +21,11 @@ struct SoundSample {
     int32_t users = 0;       // channels that hold it
     int32_t idleUpdates = 0;
 
+    // Sounds come from strangers, and a few kilobytes may unpack to days of silence. This is for all sounds together:
+    // more than twenty minutes in the best quality.
+    static inline size_t mostMemory = size_t(512) << 20;
+    std::shared_ptr<const void> memory;  // its part of that
+
     // A long sound is heard while it is still being read. Until then the frames above are its beginning.
     std::shared_ptr<LongSound> whole;
     bool IsWhole() const;

@@ -13,19 +13,40 @@
 
 namespace {
 
+constexpr size_t bytesOfFrame = 2 * sizeof(float);  // in memory
+
 using SdlBytes = std::unique_ptr<uint8_t, decltype(&SDL_free)>;
 
 // SDL allocates what a chunk claims to hold, however little of it there is. It also reads files without the first
-// header.
-void ShortenLastChunk(std::span<char> wave) {
-    constexpr size_t headerSize = 8;
+// header. Gives the number of frames, as far as the file tells it.
+size_t CheckChunks(std::span<char> wave) {
+    constexpr size_t headerSize = 8, formatSize = 16;
     const bool hasHeader = !std::string_view(wave.data(), wave.size()).starts_with("WAVE");
+    size_t frameBits = 0;
+    size_t frameCount = 0;
     for (size_t chunk = hasHeader ? 12 : 4; chunk + headerSize <= wave.size();) {
+        const std::string_view name(&wave[chunk], 4);
         const size_t rest = wave.size() - chunk - headerSize;
-        const auto length = uint32_t(ReadNumber(&wave[chunk + 4]));
-        if (length > rest) return WriteNumber(uint32_t(rest), &wave[chunk + 4]);
-        chunk += headerSize + length + length % 2;
+        const size_t length = std::min<size_t>(uint32_t(ReadNumber(&wave[chunk + 4])), rest);
+        WriteNumber(uint32_t(length), &wave[chunk + 4]);
+        chunk += headerSize;
+        if (name == "fmt " && length >= formatSize)
+            frameBits =
+                size_t(uint16_t(ReadNumber(&wave[chunk + 2]))) * (uint32_t(ReadNumber(&wave[chunk + 12])) >> 16);
+        if (name == "data" && frameBits > 0) frameCount = length * 8 / frameBits;
+        chunk += length + length % 2;
     }
+    return frameCount;
+}
+
+// Null when there is no room. Any thread may call.
+std::shared_ptr<const void> TakeMemory(size_t size) {
+    static std::atomic<size_t> taken = 0;
+    if (taken.fetch_add(size) + size <= SoundSample::mostMemory)
+        return {&taken, [size](const void*) { taken -= size; }};
+    taken -= size;
+    SDL_SetError("The sounds in memory would be too long");
+    return nullptr;
 }
 
 // To pairs of floats. The rate stays: each channel's stream converts it while it plays.
@@ -36,6 +57,8 @@ std::unique_ptr<SoundSample> ConvertSamples(const SDL_AudioSpec& format, std::sp
     const size_t frameSize = SDL_AUDIO_FRAMESIZE(format);
     const size_t frameCount = bytes.size() / frameSize;
     auto sample = std::make_unique<SoundSample>();
+    sample->memory = TakeMemory(frameCount * bytesOfFrame);
+    if (!sample->memory) return nullptr;
     sample->frameCount = uint32_t(frameCount);
     sample->sampleRate = format.freq;
     sample->data = std::make_unique_for_overwrite<float[]>(frameCount * 2);
@@ -66,7 +89,9 @@ void WriteNumber(uint32_t number, char* bytes) {
 }
 
 std::unique_ptr<SoundSample> ReadWaveFile(std::span<char> wave, const std::atomic<bool>& isUnwanted) try {
-    ShortenLastChunk(wave);
+    // SDL unpacks all of it first.
+    auto memory = TakeMemory(CheckChunks(wave) * bytesOfFrame);
+    if (!memory) return nullptr;
     SDL_IOStream* const stream = SDL_IOFromConstMem(wave.data(), wave.size());
     SDL_AudioSpec format;
     uint8_t* bytes = nullptr;
@@ -79,6 +104,7 @@ std::unique_ptr<SoundSample> ReadWaveFile(std::span<char> wave, const std::atomi
         SDL_SetError("The rate or the number of channels makes no sense");
         return nullptr;
     }
+    memory.reset();
     return ConvertSamples(format, {bytes, length}, isUnwanted);
 } catch (const std::bad_alloc&) {
     SDL_OutOfMemory();

@@ -4,6 +4,7 @@
 #include <SDL3/SDL_stdinc.h>
 
 #include <thread>
+#include <utility>
 
 #include "app/input/EventHandler.h"
 #include "common/GameClock.h"
@@ -252,6 +253,26 @@ TEST_F(SoundManagerTest, DamagedSoundsTakeNoMoreMemoryThanTheyHave) {
     }
     SDL_SetMemoryFunctions(allocate, allocateZeros, resize, release);
     EXPECT_LT(largest, 1u << 20);
+}
+
+// Each of them may be a package of some kilobytes.
+TEST_F(SoundManagerTest, SoundsOfHoursDoNotFillTheMemory) {
+    constexpr size_t frameCount = 600'000, frameSize = 8;
+    const std::string wave = MakeWave(std::vector<int16_t>(frameCount));
+    for (const char* const name : {"first", "second"}) game.Write(std::string("Sounds/") + name + ".wav", wave);
+    const size_t most = std::exchange(SoundSample::mostMemory, frameCount * frameSize * 10 / 3);
+    const auto countFrames = [this](const char* name) {
+        const SoundSample* const sample = manager->FindOrLoadSample(name);
+        while (sample && !sample->IsWhole()) std::this_thread::yield();
+        return sample ? sample->GetFrames().frameCount : 0;
+    };
+    EXPECT_EQ(countFrames("first"), frameCount);
+    testing::internal::CaptureStderr();
+    EXPECT_LT(countFrames("second"), frameCount);
+    EXPECT_TRUE(testing::internal::GetCapturedStderr().ends_with("would be too long\n"));
+    Update(102);
+    EXPECT_EQ(countFrames("second"), frameCount) << "the first one is forgotten";
+    SoundSample::mostMemory = most;
 }
 
 TEST_F(SoundManagerTest, ReadsWavesOfTheMusicFile) {
