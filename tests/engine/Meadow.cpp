@@ -344,6 +344,29 @@ TEST_F(Meadow, HoldsTheViewWhileTheHandHoldsWhomItFollows) {
     WaitFor("0", isGroundLow);
 }
 
+// It walks while the view comes up with it.
+TEST_F(Meadow, FollowsWhoeverWalksOn) {
+    Start();
+    NameMeadlings();
+    game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next targ game \"first\" zomb 1 mvsf 600 740");
+    constexpr int chooseNext = 6;
+    PressButton(chooseNext);
+    const std::string isFollowed = "scam null 0 doif trck eq game \"first\" outv 1 endi";
+    WaitFor("1", isFollowed);
+    StopWorld();
+    int x = 600, y = 740;
+    const auto walk = [&](int ticks, int rise) {
+        for (; ticks > 0 && !HasFailure(); --ticks) {
+            x += 6;
+            y -= rise;
+            game.Run("targ game \"first\" mvsf " + std::to_string(x) + " " + std::to_string(y));
+            RunTicks(1);
+        }
+    };
+    walk(75, 2);
+    EXPECT_EQ(game.Run(isFollowed), "1") << "up the hill";
+}
+
 // Where the hand is low enough there is no meadow any more.
 TEST_F(Meadow, OpensTheCardForWhomTheHandHoldsAnywhere) {
     const VirtualScreen screen;
