@@ -344,7 +344,7 @@ TEST_F(Meadow, HoldsTheViewWhileTheHandHoldsWhomItFollows) {
     WaitFor("0", isGroundLow);
 }
 
-// It walks while the view comes up with it.
+// It walks while the view comes up with it, and while the view gives it time to come to the hand.
 TEST_F(Meadow, FollowsWhoeverWalksOn) {
     Start();
     NameMeadlings();
@@ -365,6 +365,12 @@ TEST_F(Meadow, FollowsWhoeverWalksOn) {
     };
     walk(75, 2);
     EXPECT_EQ(game.Run(isFollowed), "1") << "up the hill";
+    game.Run("targ pntr mvto " + std::to_string(x - 250) + " 500 rtar 1 1 1 mesg wrt+ targ 1012 game \"first\" 0 0");
+    walk(80, 0);
+    // It had time enough.
+    game.Run("rtar 1 1 1 setv ov21 1");
+    walk(60, 0);
+    EXPECT_EQ(game.Run(isFollowed), "1") << "away from the hand that has let it go";
 }
 
 // Where the hand is low enough there is no meadow any more.
