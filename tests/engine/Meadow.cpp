@@ -371,6 +371,15 @@ TEST_F(Meadow, FollowsWhoeverWalksOn) {
     game.Run("rtar 1 1 1 setv ov21 1");
     walk(60, 0);
     EXPECT_EQ(game.Run(isFollowed), "1") << "away from the hand that has let it go";
+    LetWorldGoOn();
+
+    // From far away the view is larger than the shed, and has to become smaller.
+    game.Run("wzom 0.1 -1 -1");
+    RunTicks(50);
+    game.Run("enum 3 8 2 doif gmap posx posy eq 0 mesg wrt+ targ 1000 game \"first\" 0 0 endi next");
+    WaitFor("1", "outv meta");
+    RunTicks(50);
+    EXPECT_EQ(game.Run(isFollowed), "1") << "through the gate";
 }
 
 // Where the hand is low enough there is no meadow any more.
