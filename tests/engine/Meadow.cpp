@@ -95,6 +95,32 @@ TEST_F(Meadow, KeepsItsKeeperWhenThePanelIsMadeAnew) {
     EXPECT_EQ(game.Run(count), "11");
 }
 
+// With the README's line for older meadows.
+TEST_F(Meadow, GoesOnAsItWasWithANewPanel) {
+    Start();
+    NameMeadlings();
+    game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next targ game \"first\" mvsf 1700 700 zomb 1");
+    constexpr int stop = 4, chooseNext = 6;
+    PressButton(chooseNext);
+    const std::string isFollowed = "scam null 0 doif trck eq game \"first\" outv 1 endi";
+    WaitFor("1", isFollowed);
+    PressButton(stop);
+    WaitFor("1", "outv wpau");
+    // Somebody writes on the card, to which the arrow keys belong meanwhile.
+    const std::string getScrolling = "outv scol -1 0 [] []", scrolling = game.Run(getScrolling);
+    game.Run("setv va00 scol -3 0 [] []");
+
+    game.Run("ject \"view.zlk\" 7 ject \"hand.zlk\" 7 ject \"panel.zlk\" 7");
+    const std::string start = game.Run("outv etik");
+    WaitFor("1", "setv va00 etik subv va00 " + start + " doif va00 gt 50 outv 1 endi");
+    EXPECT_EQ(game.Run(isFollowed), "1");
+    EXPECT_EQ(game.Run(getScrolling), scrolling);
+    EXPECT_EQ(game.Run("rtar 1 1 1 doif ov08 eq game \"first\" outv 1 endi"), "1");
+    PressButton(stop);
+    WaitFor("0", "outv wpau");
+    WaitFor("0", "targ game \"first\" outv paus");
+}
+
 TEST_F(Meadow, GoesOnWhenMeadlingsFaintAndDie) {
     Start();
     while (!HasFailure() && game.Run("outv totl 4 0 0") == "0") continue;
