@@ -239,10 +239,10 @@ TEST_F(Module, WaitsForASlowServerButOnlyOnceForASilentOne) {
     EXPECT_TRUE(SucceedsSometimes([&] {
         silentQuestion = makeQuestion();
         EXPECT_EQ(Run(silentQuestion), "0");
-        // Whoever waits now gets an answer.
+        // Whoever waits now gets an answer, and who doesn't has ended by then, also on a busy machine.
         std::thread lateServer([&] {
             const uint32_t first = getNextQuestion();
-            usleep(moment);
+            usleep(10 * moment);
             answer(first);
             for (int i = 0; i < 2; ++i) answer(getNextQuestion());
         });
