@@ -300,7 +300,8 @@ TEST_F(GameSources, TellWhatPlayersWouldMiss) {
     folder.Write("source/catalogue/frog-names.catalogue", "TAG \"names\"\n");
     folder.Write("source/catalogue/frog-help.catalogue", "TAG \"help\"\n");
     folder.Write("source/genetics/toad.genome", "genus 0\n");
-    folder.Write("source/packages/toad.pray", "\"en\" group AGNT \"Frog\"");
+    for (const char* const name : {"toad", "frog-de"})
+        folder.Write("source/packages/" + std::string(name) + ".pray", "\"en\" group AGNT \"Frog\"");
     folder.Write("source/scripts/a/toad.zlk", "scrp 2 5 2 1\nendm\nscrp 2 5 2 2\nendm\nscrp 2 5 2 1 * Hop\nendm");
     folder.Write("source/catalogue/minds.catalogue",
                  "ARRAY \"Creature Reach\" 2 \"5\" \"5\" ARRAY \"Learnt Specials\" 1 \"yes\"");
@@ -314,6 +315,7 @@ TEST_F(GameSources, TellWhatPlayersWouldMiss) {
     EXPECT_THAT(said, HasSubstr("\n  Learnt Specials (it has 1 of 12)\n"));
     EXPECT_THAT(said, Not(HasSubstr("Creature Reach")));
     EXPECT_THAT(said, HasSubstr("toad.pray: hint: a game shows one \"Frog\" only"));
+    EXPECT_THAT(said, Not(HasSubstr("frog.pray: hint: a game shows")));
     EXPECT_THAT(said, HasSubstr("a/toad.zlk:5: hint: this script takes the place of one above"));
     EXPECT_THAT(said, HasSubstr("frog-names.catalogue: hint: the game takes \"names\" for a language, and reads either "
                                 "this file or frog-help.catalogue"));

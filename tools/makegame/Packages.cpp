@@ -124,9 +124,14 @@ void CheckAgents(const fs::path& source, const fs::path& package, std::map<std::
     packages.SetFileExtensions({package.extension().string().substr(1)});
     packages.Refresh();
     const std::string text = ReadText(source);
+    // Of "kite.agents" and "kite-de.agents" a game reads one only.
+    const auto getNeutralName = [](const fs::path& file) {
+        const std::string name = file.stem().string();
+        return name.substr(0, name.find('-'));
+    };
     for (const std::string_view name : packages.GetChunkNamesOfType("AGNT")) {
         const auto [other, isNew] = agents.emplace(name, source);
-        if (!isNew)
+        if (!isNew && getNeutralName(source) != getNeutralName(other->second))
             PrintHint(source, 0,
                       "a game shows one \"" + other->first + "\" only, and " + other->second.string() + " has it, too");
         const StringIntGroup agent = packages.GetTags(name);
