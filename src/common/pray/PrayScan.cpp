@@ -119,7 +119,7 @@ void PrayManager::IndexFile(FileStamp& stamp) {
             return refuse("Chunk type " + header.type + " blocked for file extension " + extension);
         if (header.storedSize < 0) return refuse(brokenPackage);
         excess += GetExcess(header);
-        if (excess > mostExcess) return refuse("It would unpack to gigabytes");
+        if (excess > mostExcess) return refuse("Part of it would unpack to more than a hundred times its size");
         chunks[header.name] = {path, *info, offset, header.flags, header.type};
         offset += int64_t(bytes.size()) + header.storedSize;
     }
