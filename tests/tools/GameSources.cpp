@@ -85,6 +85,7 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"sprites/a.font", "height 2\nletters A B\n", ":2: a number from 0 to 255 is missing"},
         {"sprites/a.font", "height 2\nletters 0 A B\n x. .o", ":3: \".o\" must be drawn with x for ink"},
         {"sprites/a.font", "height 2\nletters 0 A\n x\nletters 0 41", ":4: the letter \"41\" is there already"},
+        {"sprites/a.font", "height 2\nletters 0 A dots\n x x\naccent 0 dots Adots A", ":4: \"Adots\" is no letter"},
         {"sprites/a.font", "height 2\ncolour 0\ncolour 0", ":3: a font has one colour only"},
         {"sounds/toad.tune", "sound croak\n\n sine over 80 ms", ":3: a tone needs a pitch"},
         {"sounds/toad.tune", "sound croak\n noise from -5 over 80", ":2: \"from\" needs a number from 0 to 600000"},

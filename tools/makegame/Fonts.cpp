@@ -85,6 +85,7 @@ class FontReader {
             while (words >> code) {
                 words >> letter;
                 if (!letters.contains(letter)) Fail("there is no letter \"" + letter + "\"");
+                if (GetCode(code) == 0) Fail("\"" + code + "\" is no letter");
                 CheckIsNew(code);
                 Letter above = letters[mark];
                 above.top = top;
