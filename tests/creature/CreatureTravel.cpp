@@ -292,6 +292,17 @@ TEST_F(CreatureTravel, KeepsWhoHasTooMuchForAFile) {
     EXPECT_EQ(Export(), "0");
 }
 
+// One who is often photographed at night has a file that looks like a stranger's, who wants to fill the memory.
+TEST_F(CreatureTravel, BringsBackWhoHasManyDarkPhotographs) {
+    game.Write("Images/night.s16", std::string(1'200'000, '\0'));
+    LifeEvent event{};
+    event.photo = "night";
+    GetHistory(moniker).events.resize(100, event);
+    ASSERT_EQ(Export(), "0");
+    GetPrayManager().Refresh();
+    EXPECT_EQ(Import(), "0");
+}
+
 // From strangers: some kilobytes that unpack to as many megabytes, and pictures that are looked for one by one.
 TEST_F(CreatureTravel, TakesInNobodyWhoTakesAllMemoryOrTime) {
     Creature& own = creature.AsCreature();

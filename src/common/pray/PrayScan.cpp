@@ -107,9 +107,10 @@ void PrayManager::IndexFile(FileStamp& stamp) {
     const auto known = allowedTypes.find(extension);
     const AllowedTypes& allowed =
         known != allowedTypes.end() ? known->second : allowedTypes[extension] = FindAllowedTypes(extension);
-    // Some kilobytes of silence or of one colour may fill the memory and the disk. No package has so much of them.
-    constexpr int64_t mostExcess = 64'000'000;
-    int64_t excess = 0;
+    // Some kilobytes of silence or of one colour may fill the memory and the disk. No package has so much of them, but
+    // a creature may take along as many dark photographs: see CreatureLoad.
+    constexpr int64_t mostExcess = 64'000'000, mostOfPhotographs = 128'000'000;
+    int64_t excess = 0, excessOfPhotographs = 0;
     std::map<std::string, ChunkEntry> chunks;
     int64_t offset = int64_t(prayMagic.size());
     PrayChunkHeader::Bytes bytes;
@@ -118,8 +119,9 @@ void PrayManager::IndexFile(FileStamp& stamp) {
         if (allowed && std::ranges::find(*allowed, header.type) == allowed->end())
             return refuse("Chunk type " + header.type + " blocked for file extension " + extension);
         if (header.storedSize < 0) return refuse(brokenPackage);
-        excess += GetExcess(header);
-        if (excess > mostExcess) return refuse("Part of it would unpack to more than a hundred times its size");
+        (header.type == "PHOT" ? excessOfPhotographs : excess) += GetExcess(header);
+        if (excess > mostExcess || excessOfPhotographs > mostOfPhotographs)
+            return refuse("Part of it would unpack to more than a hundred times its size");
         chunks[header.name] = {path, *info, offset, header.flags, header.type};
         offset += int64_t(bytes.size()) + header.storedSize;
     }
