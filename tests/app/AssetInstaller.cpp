@@ -133,6 +133,19 @@ TEST_F(AssetInstaller, LeavesExportedCreaturesAlone) {
     }
 }
 
+// A world may have the only one, where its creature came in from another.
+TEST_F(AssetInstaller, LeavesTheGenesOfCreaturesAlone) {
+    DirectoryManager::SetCurrentWorldName([] { return "Pond"; });
+    game.Write("My Worlds/Pond/Genetics/001-fern-x.gen", "genes");
+    game.Write("Genetics/002-clay-x.gen", "genes");
+    game.Write("Genetics/meadling.gen", "genes");
+    for (const std::string name : {"001-Fern-x.gen", "002-clay-x.GEN", "meadling.gen"}) {
+        Pack({{name, "poison"}});
+        EXPECT_TRUE(Install(name, GeneticsDirectory));
+        EXPECT_EQ(Read(FilePath(name, GeneticsDirectory).GetFullPath()), name == "meadling.gen" ? "poison" : "genes");
+    }
+}
+
 // Scripts may write over those that they have made.
 TEST_F(AssetInstaller, DoesNotSayWhichImagesScriptsHaveMade) {
     ASSERT_FALSE(IsFreeForScripts("door"));

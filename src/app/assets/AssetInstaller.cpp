@@ -21,6 +21,7 @@
 #include "common/pray/PrayManager.h"
 #include "creature/AgentCategories.h"
 #include "creature/body/BodyPartFiles.h"
+#include "creature/genome/Moniker.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/RemoteCamera.h"
 #include "display/engine/DisplayEngine.h"
@@ -182,6 +183,8 @@ bool MayReplace(const std::string& name, const std::string& present) {
     if (!extension.empty() && !presentExtension.empty() && extension != presentExtension) return false;
     // A creature that was exported lives nowhere else, and is older than the one that its package brought.
     if (extension == "creature" || extension == "lxcreature") return false;
+    // Creatures live by theirs, and would change as they age. The genomes that eggs hatch from have other names.
+    if (extension == "gen" && IsMoniker(name)) return false;
     int32_t isWanted = 1;
     UserConfig().GetInteger("ReplaceUpdatedAssets", isWanted);
     return isWanted != 0;
