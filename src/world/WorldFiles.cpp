@@ -146,18 +146,16 @@ void World::MovePendingFilesToAttic() {
     LeaveOutGenomesInUse(filesPendingAttic);
     for (const FilePath& file : filesPendingAttic) {
         if (!MayBeMoved(file)) continue;
-        const std::string path = GetPathOfWorld(file);
+        std::string path = GetPathOfWorld(file);
+        // What lies in the shared folder may be another genome, on which other worlds count.
+        const std::string genome = file.GetCategory() == GeneticsDirectory ? FindOwnGenome(file) : std::string();
+        if (!genome.empty() && platform::ReadWholeFile(genome) != platform::ReadWholeFile(path)) path = genome;
         if (IsImageFileInUse(path)) pending.push_back(file);
         // Until the world is saved again, each load finds the same list. What was put away once and lies there anew is
         // another world's.
         else if (!platform::GetFileInfo(attic + file.GetName()) &&
-                 platform::ReplaceFile(path, attic + file.GetName(), platform::Flush::Later)) {
-            const std::string kept = GetFolder(BelongingsFolder) + file.GetName();
-            // A genome in the shared folder may have been another one's.
-            if (file.GetCategory() != GeneticsDirectory ||
-                !platform::ReplaceFile(kept, attic + file.GetName(), platform::Flush::Later))
-                platform::DeleteFile(kept);
-        }
+                 platform::ReplaceFile(path, attic + file.GetName(), platform::Flush::Later))
+            platform::DeleteFile(GetFolder(BelongingsFolder) + file.GetName());
     }
     filesPendingAttic = std::move(pending);
 }

@@ -181,8 +181,9 @@ TEST_F(WorldFolders, KeepTheGenomesOfTheirCreatures) {
     GetAgentManager().FindAgentByMoniker("001-fern").AsAgent().GetGenomeSlots().Clear(1);
     SaveAndLoad();
     SaveAndLoad();
-    EXPECT_FALSE(Exists(genome));
+    EXPECT_EQ(platform::ReadWholeFile(genome), "poison") << "it may be all that another world has";
     EXPECT_EQ(platform::ReadWholeFile("My Worlds/Meadow/Attic/" + name), "genes");
+    EXPECT_FALSE(Exists(kept));
 }
 
 TEST_F(WorldFolders, GivePhotographsBackToWhoeverStillShowsThem) {
