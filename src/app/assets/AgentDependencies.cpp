@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "app/assets/AssetInstaller.h"
+#include "common/FileNames.h"
 #include "common/pray/PrayManager.h"
 
 DirectoryKind GetDependencyDirectory(int32_t category) {
@@ -44,12 +45,13 @@ int32_t ScanAgentDependencies(const std::string& agentName, bool install) {
             return int32_t(-2 * int64_t(count) - (n + 2));
         const DirectoryKind directory = GetDependencyDirectory(category);
         if (directory == NoDirectory) return int32_t(2 * int64_t(count) + n);
+        SanitiseFileName(name);
         files.emplace_back(std::move(name), directory);
     }
 
     const std::string package = GetPrayManager().GetChunkParentFile(agentName);
     const DependencyBatch batch;
-    // A list may name the same large file a hundred thousand times.
+    // A list may name the same large file a hundred thousand times, each time in another spelling.
     std::set<std::pair<std::string, DirectoryKind>> done;
     for (size_t i = 0; i < files.size(); ++i)
         if (done.insert(files[i]).second && !InstallDependencyFile(files[i].first, files[i].second, install, package))
