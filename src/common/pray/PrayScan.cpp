@@ -13,12 +13,14 @@
 static constexpr const char* brokenPackage = "Incoming pray file fails basic checks";
 
 // How far a chunk goes beyond what data of its length usually unpack to. One that no stream can grow to is damaged, and
-// refused when somebody reads it.
+// refused when somebody reads it. All but files and photographs may hold scripts: these shrink less, and take the game
+// much longer.
 static int64_t GetExcess(const PrayChunkHeader& header) {
-    constexpr int64_t usualGrowth = 100;
+    const bool mayHoldScripts = header.type != "FILE" && header.type != "PHOT";
+    const int64_t usualGrowth = mayHoldScripts ? 20 : 100, weight = mayHoldScripts ? 16 : 1;
     const int64_t stored = header.storedSize, unpacked = header.uncompressedSize;
     const bool isPossible = header.IsCompressed() && unpacked <= stored * PrayChunkHeader::MostGrowth + 64;
-    return isPossible ? std::max<int64_t>(unpacked - stored * usualGrowth, 0) : 0;
+    return isPossible ? std::max<int64_t>(unpacked - stored * usualGrowth, 0) * weight : 0;
 }
 
 PrayManager::AllowedTypes PrayManager::FindAllowedTypes(const std::string& extension) {
@@ -121,7 +123,7 @@ void PrayManager::IndexFile(FileStamp& stamp) {
         if (header.storedSize < 0) return refuse(brokenPackage);
         (header.type == "PHOT" ? excessOfPhotographs : excess) += GetExcess(header);
         if (excess > mostExcess || excessOfPhotographs > mostOfPhotographs)
-            return refuse("Part of it would unpack to more than a hundred times its size");
+            return refuse("It would unpack to far more than it should");
         chunks[header.name] = {path, *info, offset, header.flags, header.type};
         offset += int64_t(bytes.size()) + header.storedSize;
     }
