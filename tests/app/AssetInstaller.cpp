@@ -361,6 +361,10 @@ TEST_F(AssetInstaller, TakesNoMillionsOfTexts) {
         const DependencyBatch batch;
         EXPECT_EQ(install("grass", areMany ? 400'000 : 1), !areMany);
     }
+    // With all that the game has already.
+    game.Write("Catalogue/moss.catalogue", "TAG \"moss\"" + std::string(800'000, '"'));
+    const DependencyBatch batch;
+    EXPECT_FALSE(install("grass", 2));
 }
 
 // They are found by their names, and their letters by what they say.

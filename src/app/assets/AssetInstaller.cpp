@@ -42,7 +42,6 @@ namespace {
 int32_t batchDepth = 0;
 // In the batch:
 size_t languageTrials = 0;
-int64_t textLoad = 0;
 int64_t trialLoad = 0;
 bool shadersChanged = false;
 bool bodyFilesChanged = false;
@@ -325,16 +324,15 @@ class Installation {
         constexpr int64_t mostTrialLoad = 2'500'000'000;
         std::vector<std::string> catalogues = ListCatalogues();
         std::erase(catalogues, target);
-        const int64_t load = Catalogue::GetLoad(*files.front().bytes);
-        if (load + Catalogue::GetLoad(catalogues) > Catalogue::MostLoad) {
+        const int64_t load = Catalogue::GetLoad(*files.front().bytes) + Catalogue::GetLoad(catalogues);
+        if (load > Catalogue::MostLoad) {
             Report("Not installed: the game would have too many texts with " + target);
             return false;
         }
         catalogues.push_back(target);
         const std::set<std::string> languages = ListLanguages(catalogues);
         languageTrials += languages.size();
-        textLoad += load;
-        trialLoad += int64_t(languages.size()) * textLoad;
+        trialLoad += int64_t(languages.size()) * load;
         if (batchDepth > 0 && (languageTrials > mostTrials || trialLoad > mostTrialLoad)) {
             Report("Not installed: the package has texts in too many languages for " + target);
             return false;
@@ -393,7 +391,7 @@ class Installation {
 DependencyBatch::DependencyBatch() {
     if (batchDepth++ > 0) return;
     languageTrials = 0;
-    textLoad = trialLoad = 0;
+    trialLoad = 0;
 }
 
 DependencyBatch::~DependencyBatch() {
