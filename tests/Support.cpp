@@ -19,7 +19,9 @@
 #include "common/TickRequests.h"
 #include "common/UserSettings.h"
 #include "display/cameras/MainCamera.h"
+#include "display/engine/DisplayEngine.h"
 #include "display/galleries/TintedGalleryCache.h"
+#include "persistence/QuillarksArchive.h"
 #include "platform/LateWrites.h"
 #include "platform/SystemInfo.h"
 #include "script/language/DispatchTables.h"
@@ -98,6 +100,8 @@ class FreshState : public testing::EmptyTestEventListener {
         theDialect = Dialect::Standard;
         theInputQueue = {};
         ClearTintedGalleries();
+        QuillarksArchive::SetCompressionLevel(6);
+        SetDisplayEngine(nullptr);
         MainCamera& camera = GetMainCamera();
         std::destroy_at(&camera);
         std::construct_at(&camera);

@@ -51,6 +51,9 @@ class GrowingPackage {
     void Write(Append append) {
         try {
             append(path);
+            // Else nobody could take the creature in again.
+            const std::string violation = PrayManager::FindViolation(path, wantedPath);
+            if (!violation.empty()) throw BasicException("The creature does not fit into a package: " + violation);
             Complete();
         } catch (const PrayException& error) {
             if (error.GetCode() != PrayException::CannotWrite) throw;

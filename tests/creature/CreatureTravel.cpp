@@ -278,6 +278,13 @@ TEST_F(CreatureTravel, KeepsWhoHasTooMuchForAFile) {
     ASSERT_TRUE(creature.IsValid());
     EXPECT_THAT(GetFiles(exports), ElementsAre());
     burden = ZELKVar();
+    // Scripts read these before they take anybody in.
+    ZELKVar& tag = creature.AsCreature().namedVariables[ZELKVar("Pray Extra x")];
+    tag = ZELKVar(std::string(6'000'000, 'x'));
+    EXPECT_NE(Export(), "0");
+    ASSERT_TRUE(creature.IsValid());
+    EXPECT_THAT(GetFiles(exports), ElementsAre());
+    tag = ZELKVar();
     GenomeSlots& slots = creature.AsAgent().GetGenomeSlots();
     std::vector<std::string> genomes(CreatureLoad::MostGenomes + 1, moniker);
     slots.Restore(genomes);
@@ -298,6 +305,15 @@ TEST_F(CreatureTravel, BringsBackWhoHasManyDarkPhotographs) {
     LifeEvent event{};
     event.photo = "night";
     GetHistory(moniker).events.resize(100, event);
+    ASSERT_EQ(Export(), "0");
+    GetPrayManager().Refresh();
+    EXPECT_EQ(Import(), "0");
+}
+
+// The package itself packs all the more then, and looks like a stranger's.
+TEST_F(CreatureTravel, BringsBackWhoComesFromAWorldWithoutCompression) {
+    creature.AsCreature().namedVariables[ZELKVar("x")] = ZELKVar(std::string(8'000'000, 'x'));
+    QuillarksArchive::SetCompressionLevel(0);
     ASSERT_EQ(Export(), "0");
     GetPrayManager().Refresh();
     EXPECT_EQ(Import(), "0");

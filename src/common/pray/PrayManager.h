@@ -64,6 +64,9 @@ class PrayManager {
     // In bytes before compression: what the game allows in packages with that ending.
     static int64_t GetLargestChunk(const std::string& fileName);
 
+    // For what a scan would set a package aside that gets the other path; empty when it would take it.
+    static std::string FindViolation(const std::string& path, const std::string& futurePath);
+
     // Forgets the loaded chunks that nobody holds, or all of them. The manager does the former itself at times.
     void CollectCache(bool force);
 

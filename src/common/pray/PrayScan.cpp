@@ -10,18 +10,54 @@
 
 // Keeps the index of all chunks true to what lies in the directories.
 
-static constexpr const char* brokenPackage = "Incoming pray file fails basic checks";
+namespace {
+
+constexpr const char* brokenPackage = "Incoming pray file fails basic checks";
 
 // How far a chunk goes beyond what data of its length usually unpack to. One that no stream can grow to is damaged, and
-// refused when somebody reads it. All but files and photographs may hold scripts: these shrink less, and take the game
-// much longer.
-static int64_t GetExcess(const PrayChunkHeader& header) {
-    const bool mayHoldScripts = header.type != "FILE" && header.type != "PHOT";
+// refused when somebody reads it. All but files and the parts of creatures may hold scripts: these shrink less, and
+// take the game much longer.
+int64_t GetExcess(const PrayChunkHeader& header) {
+    constexpr std::string_view withoutScripts[] = {"FILE", "PHOT", "CREA", "GLST", "GENE"};
+    const bool mayHoldScripts = std::ranges::find(withoutScripts, header.type) == std::end(withoutScripts);
     const int64_t usualGrowth = mayHoldScripts ? 20 : 100, weight = mayHoldScripts ? 16 : 1;
     const int64_t stored = header.storedSize, unpacked = header.uncompressedSize;
     const bool isPossible = header.IsCompressed() && unpacked <= stored * PrayChunkHeader::MostGrowth + 64;
     return isPossible ? std::max<int64_t>(unpacked - stored * usualGrowth, 0) * weight : 0;
 }
+
+struct PlacedHeader {
+    PrayChunkHeader header;
+    int64_t offset;
+};
+
+// Tells what is wrong with the package, or nothing.
+std::string ReadHeaders(platform::FileHandle& file, const std::string& extension,
+                        const std::optional<std::vector<std::string>>& allowedTypes,
+                        std::vector<PlacedHeader>& headers) {
+    std::string magic(prayMagic.size(), '\0');
+    if (file.Read(0, magic.data(), magic.size()) != int64_t(magic.size()) || magic != prayMagic) return brokenPackage;
+    // Some kilobytes of silence or of one colour may fill the memory and the disk. No package has so much of them, but
+    // a creature may take along as many dark photographs: see CreatureLoad.
+    constexpr int64_t mostExcess = 64'000'000, mostOfPhotographs = 128'000'000;
+    int64_t excess = 0, excessOfPhotographs = 0;
+    int64_t offset = int64_t(magic.size());
+    PrayChunkHeader::Bytes bytes;
+    while (file.Read(offset, bytes.data(), bytes.size()) == int64_t(bytes.size())) {
+        const PrayChunkHeader header = PrayChunkHeader::Decode(bytes);
+        if (allowedTypes && std::ranges::find(*allowedTypes, header.type) == allowedTypes->end())
+            return "Chunk type " + header.type + " blocked for file extension " + extension;
+        if (header.storedSize < 0) return brokenPackage;
+        (header.type == "PHOT" ? excessOfPhotographs : excess) += GetExcess(header);
+        if (excess > mostExcess || excessOfPhotographs > mostOfPhotographs)
+            return "It would unpack to far more than it should";
+        headers.push_back({header, offset});
+        offset += int64_t(bytes.size()) + header.storedSize;
+    }
+    return {};
+}
+
+}  // namespace
 
 PrayManager::AllowedTypes PrayManager::FindAllowedTypes(const std::string& extension) {
     const std::string tag = "pray_allow_chunks " + extension;
@@ -97,36 +133,18 @@ void PrayManager::IndexFile(FileStamp& stamp) {
     stamp.size = info ? info->size : -1;
     stamp.writeTime = info ? info->writeTime : 0;
     if (!info) return;
-    const auto refuse = [&](const std::string& violation) {
-        file.Close();
-        QuarantinePrayFile(path, violation);
-    };
-    std::string magic(prayMagic.size(), '\0');
-    if (file.Read(0, magic.data(), magic.size()) != int64_t(magic.size()) || magic != prayMagic)
-        return refuse(brokenPackage);
-
     const std::string extension = ToLower(FileExtension(path));
     const auto known = allowedTypes.find(extension);
     const AllowedTypes& allowed =
         known != allowedTypes.end() ? known->second : allowedTypes[extension] = FindAllowedTypes(extension);
-    // Some kilobytes of silence or of one colour may fill the memory and the disk. No package has so much of them, but
-    // a creature may take along as many dark photographs: see CreatureLoad.
-    constexpr int64_t mostExcess = 64'000'000, mostOfPhotographs = 128'000'000;
-    int64_t excess = 0, excessOfPhotographs = 0;
-    std::map<std::string, ChunkEntry> chunks;
-    int64_t offset = int64_t(prayMagic.size());
-    PrayChunkHeader::Bytes bytes;
-    while (file.Read(offset, bytes.data(), bytes.size()) == int64_t(bytes.size())) {
-        const PrayChunkHeader header = PrayChunkHeader::Decode(bytes);
-        if (allowed && std::ranges::find(*allowed, header.type) == allowed->end())
-            return refuse("Chunk type " + header.type + " blocked for file extension " + extension);
-        if (header.storedSize < 0) return refuse(brokenPackage);
-        (header.type == "PHOT" ? excessOfPhotographs : excess) += GetExcess(header);
-        if (excess > mostExcess || excessOfPhotographs > mostOfPhotographs)
-            return refuse("It would unpack to far more than it should");
-        chunks[header.name] = {path, *info, offset, header.flags, header.type};
-        offset += int64_t(bytes.size()) + header.storedSize;
+    std::vector<PlacedHeader> headers;
+    const std::string violation = ReadHeaders(file, extension, allowed, headers);
+    if (!violation.empty()) {
+        file.Close();
+        return QuarantinePrayFile(path, violation);
     }
+    std::map<std::string, ChunkEntry> chunks;
+    for (const auto& [header, offset] : headers) chunks[header.name] = {path, *info, offset, header.flags, header.type};
     const auto getOrder = [this](const ChunkEntry& entry) {
         return std::pair(GetRank(entry.path), std::string_view(entry.path));
     };
@@ -134,4 +152,12 @@ void PrayManager::IndexFile(FileStamp& stamp) {
         std::vector<ChunkEntry>& entries = chunkIndex[name];
         entries.insert(std::ranges::upper_bound(entries, getOrder(chunk), {}, getOrder), std::move(chunk));
     }
+}
+
+std::string PrayManager::FindViolation(const std::string& path, const std::string& futurePath) {
+    platform::FileHandle file;
+    if (!file.Open(path, platform::Access::Read, false)) return brokenPackage;
+    const std::string extension = ToLower(FileExtension(futurePath));
+    std::vector<PlacedHeader> headers;
+    return ReadHeaders(file, extension, FindAllowedTypes(extension), headers);
 }
