@@ -1,8 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
+#include <set>
 #include <string>
+#include <vector>
 
 class Catalogue;
 class EntityImage;
@@ -52,6 +55,9 @@ class App {
     static std::string GetLanguage();
     // Without those that came with the world. Throws where the game could not start in that language.
     static Catalogue ReadGameTexts(const std::string& language);
+    // The files that hold them now, for each of the languages in which the new one may be read once it is there.
+    static std::map<std::string, std::vector<std::string>> ListTextsBeside(const std::string& newFile,
+                                                                           const std::set<std::string>& languages);
     std::string BuildWindowTitle() const;
     static std::string GetVersionString();
     static std::string GetEditionVersion();

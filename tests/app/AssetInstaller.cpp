@@ -318,6 +318,18 @@ TEST_F(AssetInstaller, KeepsTheTextsOfAllLanguages) {
         EXPECT_EQ(App::ReadGameTexts(language).GetText("Brain Parameters", 1), "2") << language;
 }
 
+TEST_F(AssetInstaller, TakesPackagesWithManyTextsInManyLanguages) {
+    const DependencyBatch batch;
+    for (const std::string name : {"wind", "rain", "snow", "hail"})
+        for (const char* const language :
+             {"",    "-bg", "-cs", "-da", "-de", "-el", "-es", "-et", "-fi", "-fr", "-hr",
+              "-hu", "-it", "-lt", "-lv", "-nl", "-pl", "-pt", "-ro", "-sk", "-sl", "-sv"}) {
+            const std::string file = name + language + ".catalogue";
+            Pack({{file, "TAG \"" + name + "\" \"" + language + "\""}});
+            EXPECT_TRUE(Install(file, CatalogueDirectory)) << file;
+        }
+}
+
 // Each text is tried in each language that the others have brought.
 TEST_F(AssetInstaller, TakesNoPackageWithTextsInHundredsOfLanguages) {
     const auto install = [](const std::string& suffix) {

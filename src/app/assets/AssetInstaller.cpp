@@ -317,27 +317,29 @@ class Installation {
         return false;
     }
 
-    // In each language. A package may bring hundreds, and each of its texts would be tried in all of them: no sound one
-    // comes near these limits.
+    // In each language in which the game would read the file. A package may bring hundreds, and texts that are read in
+    // all of them: no sound one comes near these limits.
     bool ReadTextsBefore() {
         constexpr size_t mostTrials = 500;
-        constexpr int64_t mostTrialLoad = 2'500'000'000;
+        constexpr int64_t mostTrialLoad = 2'500'000'000, loadOfLanguage = 400'000;
         std::vector<std::string> catalogues = ListCatalogues();
-        std::erase(catalogues, target);
-        const int64_t load = Catalogue::GetLoad(*files.front().bytes) + Catalogue::GetLoad(catalogues);
-        if (load > Catalogue::MostLoad) {
-            Report("Not installed: the game would have too many texts with " + target);
-            return false;
-        }
         catalogues.push_back(target);
         const std::set<std::string> languages = ListLanguages(catalogues);
-        languageTrials += languages.size();
-        trialLoad += int64_t(languages.size()) * load;
-        if (batchDepth > 0 && (languageTrials > mostTrials || trialLoad > mostTrialLoad)) {
-            Report("Not installed: the package has texts in too many languages for " + target);
-            return false;
+        trialLoad += int64_t(languages.size()) * loadOfLanguage;
+        for (auto& [language, others] : App::ListTextsBeside(target, languages)) {
+            std::erase(others, target);
+            const int64_t load = Catalogue::GetLoad(*files.front().bytes) + Catalogue::GetLoad(others);
+            if (load > Catalogue::MostLoad) {
+                Report("Not installed: the game would have too many texts with " + target);
+                return false;
+            }
+            trialLoad += load;
+            if (batchDepth > 0 && (++languageTrials > mostTrials || trialLoad > mostTrialLoad)) {
+                Report("Not installed: the package has texts in too many languages for " + target);
+                return false;
+            }
+            textsBefore[language] = ReadTexts(language);
         }
-        for (const std::string& language : languages) textsBefore[language] = ReadTexts(language);
         return true;
     }
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <clocale>
 #include <map>
+#include <set>
 
 #include "agents/Agent.h"
 #include "agents/manager/AgentManager.h"
@@ -105,6 +106,28 @@ Catalogue App::ReadGameTexts(const std::string& language) {
         all.Merge(std::move(texts));
     }
     return all;
+}
+
+std::map<std::string, std::vector<std::string>> App::ListTextsBeside(const std::string& newFile,
+                                                                     const std::set<std::string>& languages) {
+    auto ofUser = FindTextsOfUser();
+    const auto list = [&](const std::string& language, bool isThere) {
+        std::vector<std::string> paths;
+        for (int32_t i = 0; i < DirectoryManager::GetDirectoryCount(CatalogueDirectory); ++i) {
+            const std::string directory = DirectoryManager::GetDirectory(CatalogueDirectory, i, false);
+            std::vector<std::string> others = ofUser[directory];
+            // In front: of copies that fit equally well, the first is read.
+            if (isThere) others.insert(others.begin(), newFile);
+            ListLocalisedFiles(directory, language, "*.catalogue", paths, others);
+        }
+        return paths;
+    };
+    const bool isTranslation = IsLanguageCode(GetLanguageOfFile(newFile));
+    std::map<std::string, std::vector<std::string>> files;
+    for (const std::string& language : languages)
+        if (!isTranslation || std::ranges::count(list(language, true), newFile) > 0)
+            files[language] = list(language, false);
+    return files;
 }
 
 std::string App::GetLanguage() {
