@@ -365,6 +365,13 @@ TEST_F(AssetInstaller, TakesNoMillionsOfTexts) {
     EXPECT_TRUE(install("leaves", 300'000));
     EXPECT_FALSE(install("grass", 300'000));
     EXPECT_TRUE(install("leaves", 1)) << "in place of the others";
+    // Those with names of their own take far longer.
+    for (const int count : {50'000, 5'000}) {
+        std::string texts;
+        for (int i = 0; i < count; ++i) texts += "TAG \"" + std::to_string(i) + "\"";
+        Pack({{"pebbles.catalogue", texts}});
+        EXPECT_EQ(Install("pebbles.catalogue", CatalogueDirectory), count == 5'000);
+    }
     // All of them would be tried in each language.
     for (const char first : {'a', 'b', 'c'})
         for (char second = 'a'; second <= 'z'; ++second)
