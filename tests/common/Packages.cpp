@@ -224,8 +224,13 @@ TEST_F(Packages, BrokenOnesAreSetAsideByTheScan) {
     for (const char* const name : {"a", "b"}) silence += Chunk("FILE", name, std::string(40'000, 'x'), 40'000'000, 1);
     folder.Write("silence.agents", "PRAY" + silence);
     folder.Write("some silence.agents", "PRAY" + Chunk("FILE", "some", std::string(60'000, 'x'), 60'000'000, 1));
-    folder.Write("blanks.agents", "PRAY" + Chunk("AGNT", "blanks", std::string(6'000, 'x'), 6'000'000, 1));
+    folder.Write("blanks.agents", "PRAY" + Chunk("AGNT", "blanks", std::string(15'000, 'x'), 15'000'000, 1));
     folder.Write("script.agents", "PRAY" + Chunk("AGNT", "script", std::string(100'000, 'x'), 6'000'000, 1));
+    // Drawings in one colour or two, as authors keep them under types of their own.
+    std::string scenes;
+    for (const char* const name : {"hill", "pond", "shed", "cave", "gate", "nest"})
+        scenes += Chunk("SCEN", name, std::string(100'000, 'x'), 6'300'000, 1);
+    folder.Write("scenes.agents", "PRAY" + scenes);
     folder.Write("blocked.TAME", "PRAY" + Chunk("GOOD", "good", "") + Chunk("EVIL", "evil", ""));
     folder.Write("allowed.tame", "PRAY" + Chunk("FINE", "fine", ""));
     packages.Refresh();
@@ -234,6 +239,8 @@ TEST_F(Packages, BrokenOnesAreSetAsideByTheScan) {
     EXPECT_EQ(packages.CheckChunk("whole"), PrayManager::StoredPlain);
     EXPECT_EQ(packages.CheckChunk("cut"), PrayManager::Missing);
     EXPECT_EQ(packages.CheckChunk("some"), PrayManager::StoredCompressed);
+    EXPECT_EQ(packages.CheckChunk("script"), PrayManager::StoredCompressed);
+    EXPECT_EQ(packages.CheckChunk("pond"), PrayManager::StoredCompressed);
     EXPECT_EQ(packages.CheckChunk("good"), PrayManager::Missing);
     EXPECT_EQ(packages.CheckChunk("fine"), PrayManager::StoredPlain);
     for (const char* name : {"other.agents", "backwards.agents", "silence.agents", "blanks.agents", "blocked.TAME"}) {

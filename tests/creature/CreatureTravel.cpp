@@ -280,7 +280,7 @@ TEST_F(CreatureTravel, KeepsWhoHasTooMuchForAFile) {
     burden = ZELKVar();
     // Scripts read these before they take anybody in.
     ZELKVar& tag = creature.AsCreature().namedVariables[ZELKVar("Pray Extra x")];
-    tag = ZELKVar(std::string(6'000'000, 'x'));
+    tag = ZELKVar(std::string(15'000'000, 'x'));
     EXPECT_NE(Export(), "0");
     ASSERT_TRUE(creature.IsValid());
     EXPECT_THAT(GetFiles(exports), ElementsAre());

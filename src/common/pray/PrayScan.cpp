@@ -15,15 +15,20 @@ namespace {
 constexpr const char* brokenPackage = "Incoming pray file fails basic checks";
 
 // How far a chunk goes beyond what data of its length usually unpack to. One that no stream can grow to is damaged, and
-// refused when somebody reads it. All but files and the parts of creatures may hold scripts: these shrink less, and
-// take the game much longer.
-int64_t GetExcess(const PrayChunkHeader& header) {
-    constexpr std::string_view withoutScripts[] = {"FILE", "PHOT", "CREA", "GLST", "GENE"};
-    const bool mayHoldScripts = std::ranges::find(withoutScripts, header.type) == std::end(withoutScripts);
-    const int64_t usualGrowth = mayHoldScripts ? 20 : 100, weight = mayHoldScripts ? 16 : 1;
+// refused when somebody reads it.
+int64_t GetExcess(const PrayChunkHeader& header, int64_t usualGrowth) {
     const int64_t stored = header.storedSize, unpacked = header.uncompressedSize;
     const bool isPossible = header.IsCompressed() && unpacked <= stored * PrayChunkHeader::MostGrowth + 64;
-    return isPossible ? std::max<int64_t>(unpacked - stored * usualGrowth, 0) * weight : 0;
+    return isPossible ? std::max<int64_t>(unpacked - stored * usualGrowth, 0) : 0;
+}
+
+// All but files and the parts of creatures may hold scripts: these shrink less, and take the game much longer. Authors
+// may keep pictures there, too, and many of them: so each chunk counts by itself.
+bool HasTooMuchScript(const PrayChunkHeader& header) {
+    constexpr std::string_view withoutScripts[] = {"FILE", "PHOT", "CREA", "GLST", "GENE"};
+    constexpr int64_t usualGrowth = 20, mostExcess = 12'000'000;
+    return std::ranges::find(withoutScripts, header.type) == std::end(withoutScripts) &&
+           GetExcess(header, usualGrowth) > mostExcess;
 }
 
 struct PlacedHeader {
@@ -39,7 +44,7 @@ std::string ReadHeaders(platform::FileHandle& file, const std::string& extension
     if (file.Read(0, magic.data(), magic.size()) != int64_t(magic.size()) || magic != prayMagic) return brokenPackage;
     // Some kilobytes of silence or of one colour may fill the memory and the disk. No package has so much of them, but
     // a creature may take along as many dark photographs: see CreatureLoad.
-    constexpr int64_t mostExcess = 64'000'000, mostOfPhotographs = 128'000'000;
+    constexpr int64_t usualGrowth = 100, mostExcess = 64'000'000, mostOfPhotographs = 128'000'000;
     int64_t excess = 0, excessOfPhotographs = 0;
     int64_t offset = int64_t(magic.size());
     PrayChunkHeader::Bytes bytes;
@@ -48,8 +53,8 @@ std::string ReadHeaders(platform::FileHandle& file, const std::string& extension
         if (allowedTypes && std::ranges::find(*allowedTypes, header.type) == allowedTypes->end())
             return "Chunk type " + header.type + " blocked for file extension " + extension;
         if (header.storedSize < 0) return brokenPackage;
-        (header.type == "PHOT" ? excessOfPhotographs : excess) += GetExcess(header);
-        if (excess > mostExcess || excessOfPhotographs > mostOfPhotographs)
+        (header.type == "PHOT" ? excessOfPhotographs : excess) += GetExcess(header, usualGrowth);
+        if (excess > mostExcess || excessOfPhotographs > mostOfPhotographs || HasTooMuchScript(header))
             return "It would unpack to far more than it should";
         headers.push_back({header, offset});
         offset += int64_t(bytes.size()) + header.storedSize;
