@@ -28,8 +28,7 @@ class Catalogue {
     void ReadText(std::string_view bytes, const std::string& path);
 
     // Strangers' packages and worlds may hold millions of texts in a few kilobytes, and the game reads all of them at
-    // each start. This is how long it takes, counted in letters: each text is an object of its own, however short it
-    // is.
+    // each start. This is how long it takes, in units of its own: each text is an object, however short it is.
     static int64_t GetLoad(std::string_view bytes);
     static int64_t GetLoad(const std::vector<std::string>& paths);
     static constexpr int64_t MostLoad = 50'000'000;

@@ -24,9 +24,10 @@ void Catalogue::AddDir(const std::string& directory, const std::string& language
 }
 
 int64_t Catalogue::GetLoad(std::string_view bytes) {
+    constexpr int64_t loadOfLetter = 5;
     constexpr int64_t loadOfQuote = 50;  // each text has two
-    constexpr int64_t loadOfTag = 2000;  // it is looked for time and again
-    int64_t load = int64_t(bytes.size()) + loadOfQuote * std::ranges::count(bytes, '"');
+    constexpr int64_t loadOfTag = 1000;  // it is looked for time and again
+    int64_t load = int64_t(bytes.size()) * loadOfLetter + loadOfQuote * std::ranges::count(bytes, '"');
     for (const std::string_view statement : {"TAG", "ARRAY"})
         for (size_t place = 0; (place = bytes.find(statement, place)) != bytes.npos; ++place) load += loadOfTag;
     return load;

@@ -365,13 +365,6 @@ TEST_F(AssetInstaller, TakesNoMillionsOfTexts) {
     EXPECT_TRUE(install("leaves", 300'000));
     EXPECT_FALSE(install("grass", 300'000));
     EXPECT_TRUE(install("leaves", 1)) << "in place of the others";
-    // Those with names of their own take far longer.
-    for (const int count : {50'000, 5'000}) {
-        std::string texts;
-        for (int i = 0; i < count; ++i) texts += "TAG \"" + std::to_string(i) + "\"";
-        Pack({{"pebbles.catalogue", texts}});
-        EXPECT_EQ(Install("pebbles.catalogue", CatalogueDirectory), count == 5'000);
-    }
     // All of them would be tried in each language.
     for (const char first : {'a', 'b', 'c'})
         for (char second = 'a'; second <= 'z'; ++second)
@@ -384,6 +377,23 @@ TEST_F(AssetInstaller, TakesNoMillionsOfTexts) {
     game.Write("Catalogue/moss.catalogue", "TAG \"moss\"" + std::string(800'000, '"'));
     const DependencyBatch batch;
     EXPECT_FALSE(install("grass", 2));
+}
+
+// Nor few that are as long as a library, or thousands that each have a name of their own.
+TEST_F(AssetInstaller, TakesNoTextsThatEachStartWouldReadForSeconds) {
+    const auto install = [](const std::string& texts) {
+        Pack({{"sand.catalogue", texts}});
+        return Install("sand.catalogue", CatalogueDirectory);
+    };
+    const auto makeTags = [](int count) {
+        std::string texts;
+        for (int i = 0; i < count; ++i) texts += "TAG \"" + std::to_string(i) + "\"";
+        return texts;
+    };
+    EXPECT_FALSE(install(makeTags(50'000)));
+    EXPECT_TRUE(install(makeTags(5'000)));
+    EXPECT_FALSE(install("TAG \"sand\" \"" + std::string(20'000'000, 'x') + '"'));
+    EXPECT_TRUE(install("TAG \"sand\" \"" + std::string(2'000'000, 'x') + '"'));
 }
 
 // They are found by their names, and their letters by what they say.

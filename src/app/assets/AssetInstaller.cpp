@@ -321,7 +321,7 @@ class Installation {
     // all of them: no sound one comes near these limits.
     bool ReadTextsBefore() {
         constexpr size_t mostTrials = 500;
-        constexpr int64_t mostTrialLoad = 2'500'000'000, loadOfLanguage = 400'000;
+        constexpr int64_t mostTrialLoad = 2'500'000'000, loadOfLanguage = 200'000;
         std::vector<std::string> catalogues = ListCatalogues();
         catalogues.push_back(target);
         const std::set<std::string> languages = ListLanguages(catalogues);
