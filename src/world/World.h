@@ -220,6 +220,8 @@ class World {
     void SendStrayFilesToBasement();
     void ImportPorchFiles();
     void WriteBasementList() const;
+    // The folders of those that an earlier program has saved: they count on files in any other place. Besides one.
+    static std::vector<std::string> FindWorldsWithoutBelongings(const std::string& besides);
 
     static void MarkAgents(const Message& message);
     bool IsForgotten(const Message& message) const;

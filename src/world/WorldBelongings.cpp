@@ -144,7 +144,21 @@ std::string World::FindOwnGenome(const FilePath& genome) {
 
 // --- When another one is deleted ---
 
-// Worlds that an earlier program has saved have no belongings yet, and may count on those of any other.
+std::vector<std::string> World::FindWorldsWithoutBelongings(const std::string& besides) {
+    const std::string worlds = DirectoryManager::GetMainDirectory(WorldsDirectory);
+    const std::string archive = GetWorldArchiveName();
+    std::vector<std::string> names, found;
+    ListSubdirectories(worlds, names);
+    for (const std::string& world : names) {
+        const std::string directory = worlds + world + "/";
+        const auto has = [&](const std::string& file) { return platform::GetFileInfo(directory + file).has_value(); };
+        if (strcasecmp(world.c_str(), besides.c_str()) != 0 && !has(BelongingsFolder) &&
+            (has(archive) || has(archive + ".bak") || has(LegacyArchiveName)))
+            found.push_back(directory);
+    }
+    return found;
+}
+
 static void GiveTo(const std::string& heir, const std::string& directory) {
     std::vector<std::string> folders;
     ListSubdirectories(directory, folders);
@@ -160,13 +174,6 @@ static void GiveTo(const std::string& heir, const std::string& directory) {
 
 bool World::Delete(const std::string& world) {
     const std::string directory = FilePath(world, WorldsDirectory).GetFullPath() + "/";
-    const std::string worlds = DirectoryManager::GetMainDirectory(WorldsDirectory);
-    std::vector<std::string> others;
-    ListSubdirectories(worlds, others);
-    for (const std::string& other : others)
-        if (strcasecmp(other.c_str(), world.c_str()) != 0 &&
-            platform::GetFileInfo(worlds + other + "/" + GetWorldArchiveName()) &&
-            !platform::GetFileInfo(worlds + other + "/" + BelongingsFolder))
-            GiveTo(worlds + other + "/Attic/", directory);
+    for (const std::string& other : FindWorldsWithoutBelongings(world)) GiveTo(other + "Attic/", directory);
     return platform::DeleteTree(directory);
 }

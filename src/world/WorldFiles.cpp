@@ -114,6 +114,11 @@ void World::WriteBasementList() const {
     platform::WriteWholeFile(GetFolder("Basement") + basementList, std::move(bytes).str(), platform::Flush::Later);
 }
 
+// Into a folder of a world. Where other worlds may count on the file, it also stays.
+static bool PutAway(const std::string& file, const std::string& target, bool stays) {
+    return stays ? platform::ShareFile(file, target) : platform::ReplaceFile(file, target, platform::Flush::Later);
+}
+
 void World::SendStrayFilesToBasement() {
     const std::string basement = GetFolder("Basement");
     if (const auto bytes = platform::ReadWholeFile(basement + basementList)) {
@@ -131,9 +136,10 @@ void World::SendStrayFilesToBasement() {
             FlightRecorder::Log(FlightRecorder::Error, "List of new files of world '%s': %s", name, error.what());
         }
         LeaveOutGenomesInUse(files);
+        const bool stay = !FindWorldsWithoutBelongings(name).empty();
         for (const FilePath& file : files)
             if (MayBeMoved(file) && std::ranges::find(filesCreated, file) == filesCreated.end())
-                platform::ReplaceFile(GetPathOfWorld(file), basement + file.GetName(), platform::Flush::Later);
+                PutAway(GetPathOfWorld(file), basement + file.GetName(), stay);
         platform::DeleteFile(basement + basementList);
     }
     filesCreated.clear();
@@ -144,6 +150,7 @@ void World::MovePendingFilesToAttic() {
     std::vector<FilePath> pending = std::exchange(filesMarkedForAttic, {});
     LeaveOutShownPhotographs(filesPendingAttic);
     LeaveOutGenomesInUse(filesPendingAttic);
+    const bool stay = !filesPendingAttic.empty() && !FindWorldsWithoutBelongings(name).empty();
     for (const FilePath& file : filesPendingAttic) {
         if (!MayBeMoved(file)) continue;
         std::string path = GetPathOfWorld(file);
@@ -153,9 +160,8 @@ void World::MovePendingFilesToAttic() {
         if (IsImageFileInUse(path)) pending.push_back(file);
         // Until the world is saved again, each load finds the same list. What was put away once and lies there anew is
         // another world's.
-        else if (!platform::GetFileInfo(attic + file.GetName()) &&
-                 platform::ReplaceFile(path, attic + file.GetName(), platform::Flush::Later))
-            platform::DeleteFile(GetFolder(BelongingsFolder) + file.GetName());
+        else if (!platform::GetFileInfo(attic + file.GetName()) && PutAway(path, attic + file.GetName(), stay))
+            platform::DeleteFile(GetDirectory() + BelongingsFolder + "/" + file.GetName());
     }
     filesPendingAttic = std::move(pending);
 }

@@ -21,6 +21,8 @@ using testing::UnorderedElementsAre;
 
 namespace {
 
+constexpr char oldArchive[] = "RirAvuduZidEvedaradavAvOv";
+
 // Photographs of the world, in the game's folder of images.
 class WorldFolders : public WorldTest {
   protected:
@@ -254,12 +256,40 @@ TEST_F(WorldFolders, LeaveNothingToBeMissedWhenTheyAreDeleted) {
     AddAgent({2, 1, 1}).GetGenomeSlots().Set(1, "001-fern");
     ASSERT_TRUE(theWorld->Save());
     std::filesystem::remove_all("My Worlds/Meadow/Belongings");
-    std::filesystem::create_directories("My Worlds/Pond/Attic");
-    std::filesystem::rename("Genetics/001-fern.gen", "My Worlds/Pond/Attic/001-fern.gen");
-    EXPECT_TRUE(World::Delete("Pond"));
-    EXPECT_FALSE(Exists("My Worlds/Pond"));
-    ASSERT_TRUE(Load());
-    EXPECT_EQ(platform::ReadWholeFile("Genetics/001-fern.gen"), "genes");
+    for (const std::string archive : {GetWorldArchiveName(), oldArchive}) {
+        const std::string present = std::string("My Worlds/Meadow/") + GetWorldArchiveName();
+        std::filesystem::rename(present, "My Worlds/Meadow/" + archive);
+        std::filesystem::create_directories("My Worlds/Pond/Attic");
+        std::filesystem::rename("Genetics/001-fern.gen", "My Worlds/Pond/Attic/001-fern.gen");
+        EXPECT_TRUE(World::Delete("Pond"));
+        EXPECT_FALSE(Exists("My Worlds/Pond"));
+        ASSERT_TRUE(Load());
+        EXPECT_EQ(platform::ReadWholeFile("Genetics/001-fern.gen"), "genes") << archive;
+        std::filesystem::remove_all("My Worlds/Meadow/Attic");
+    }
+}
+
+// A creature has moved to Pond, where an earlier program has saved it. Its genes are nowhere else, and the player may
+// delete the folder of this world.
+TEST_F(WorldFolders, LeaveGenomesToWorldsThatKeepNone) {
+    const FilePath genome("001-fern.gen", GeneticsDirectory), newGenome("001-clay.gen", GeneticsDirectory);
+    for (const std::string archive : {GetWorldArchiveName(), oldArchive}) {
+        game.Write("My Worlds/Pond/" + archive);
+        game.Write("Genetics/001-fern.gen", "genes");
+        theWorld->MarkFileForAttic(genome);
+        SaveAndLoad();
+        ASSERT_TRUE(theWorld->Save());
+        game.Write("Genetics/001-clay.gen", "genes");
+        theWorld->RecordCreatedFile(newGenome);
+        // This one may have come from there, too.
+        std::filesystem::remove_all("My Worlds/Meadow/Belongings");
+        ASSERT_TRUE(Load());
+        EXPECT_FALSE(Exists("My Worlds/Meadow/Belongings")) << "it has none as long as it is not saved";
+        EXPECT_TRUE(IsIn("Attic", "001-fern.gen"));
+        EXPECT_TRUE(IsIn("Basement", "001-clay.gen"));
+        for (const FilePath& file : {genome, newGenome}) EXPECT_TRUE(file.Exists()) << archive;
+        std::filesystem::remove("My Worlds/Pond/" + archive);
+    }
 }
 
 TEST_F(WorldFolders, TakeNoNamesThatLeadElsewhere) {
