@@ -8,6 +8,7 @@
 #include "common/Catalogue.h"
 #include "common/FileNames.h"
 #include "common/pray/PrayManager.h"
+#include "creature/histories/CreatureHistories.h"
 #include "display/cameras/BackgroundLayer.h"
 #include "display/galleries/MadeImages.h"
 #include "display/images/Bitmap.h"
@@ -143,6 +144,19 @@ TEST_F(AssetInstaller, LeavesTheGenesOfCreaturesAlone) {
         Pack({{name, "poison"}});
         EXPECT_TRUE(Install(name, GeneticsDirectory));
         EXPECT_EQ(Read(FilePath(name, GeneticsDirectory).GetFullPath()), name == "meadling.gen" ? "poison" : "genes");
+    }
+}
+
+TEST_F(AssetInstaller, LeavesPhotographsInTheAlbum) {
+    LifeEvent birthday{};
+    birthday.photo = "Birthday";
+    theWorld->GetHistories().GetHistory("001-fern").events.push_back(birthday);
+    for (const std::string name : {"birthday", "sketch"}) {
+        game.Write("Images/" + name + ".s16", "smile");
+        RememberMadeImage(name + ".s16");
+        Pack({{name + ".s16", MakeSprite()}});
+        EXPECT_TRUE(Install(name + ".s16", ImagesDirectory));
+        EXPECT_EQ(Read("Images/" + name + ".s16"), name == "birthday" ? "smile" : MakeSprite());
     }
 }
 

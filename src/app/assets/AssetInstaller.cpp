@@ -1,5 +1,7 @@
 #include "app/assets/AssetInstaller.h"
 
+#include <strings.h>
+
 #include <algorithm>
 #include <cstring>
 #include <iostream>
@@ -22,10 +24,12 @@
 #include "creature/AgentCategories.h"
 #include "creature/body/BodyPartFiles.h"
 #include "creature/genome/Moniker.h"
+#include "creature/histories/CreatureHistories.h"
 #include "display/cameras/MainCamera.h"
 #include "display/cameras/RemoteCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "display/galleries/Gallery.h"
+#include "display/galleries/MadeImages.h"
 #include "display/galleries/SafeImageConvert.h"
 #include "display/galleries/SharedGallery.h"
 #include "display/galleries/TintedGalleryCache.h"
@@ -34,6 +38,7 @@
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
 #include "platform/KnownFiles.h"
+#include "world/World.h"
 
 namespace {
 
@@ -175,6 +180,12 @@ bool ReloadGallery(Gallery& gallery) {
 
 // --- Installation ---
 
+bool IsInAlbum(const std::string& image) {
+    return std::ranges::any_of(theWorld->GetHistories().GetShownPhotos(), [&](const std::string& photo) {
+        return strcasecmp(photo.c_str(), StripExtension(image).c_str()) == 0;
+    });
+}
+
 bool MayReplace(const std::string& name, const std::string& present) {
     // The game has the image in another form.
     const std::string extension = ToLower(FileExtension(name));
@@ -184,6 +195,8 @@ bool MayReplace(const std::string& name, const std::string& present) {
     if (extension == "creature" || extension == "lxcreature") return false;
     // Creatures live by theirs, and would change as they age. The genomes that eggs hatch from have other names.
     if (extension == "gen" && IsMoniker(name)) return false;
+    // Nobody can take a photograph again. The package means another picture of that name.
+    if (IsMadeImage(present) && IsInAlbum(name)) return false;
     int32_t isWanted = 1;
     UserConfig().GetInteger("ReplaceUpdatedAssets", isWanted);
     return isWanted != 0;
