@@ -65,7 +65,7 @@ class Arrival {
     AgentHandle ReadCreature() const;
     // These write files, and throw when that fails.
     void KeepGenomes(GenomeSlots& slots) const;
-    void KeepPhotos() const;
+    void KeepPhotos();
     void CloneGenomes(GenomeSlots& slots) const;
     // Before the creature is in the world: of one that lives here, no other past is taken.
     void JoinHistories() const;
@@ -210,12 +210,27 @@ const char* GetPhotoExtension(const std::string& image) {
     return reader.GetFlags() & SpriteHasPngData ? ".s32" : ".s16";
 }
 
-// A picture that has the name already stays what it is. But another world's photograph may go with that one.
-void Arrival::KeepPhotos() const {
+// Another picture may have the name: then the next one that is free. Who is on a photograph together keeps one file.
+std::string FindPhotoName(const std::string& photo, const std::string& image) {
+    std::string name = photo;
+    for (int number = 2;; ++number) {
+        const FilePath known(name + ".s16", ImagesDirectory);
+        if (!known.Exists() || platform::ReadWholeFile(known.GetFullPath()) == image) return name;
+        name = std::to_string(number) + " " + photo;
+    }
+}
+
+// One that is here already stays. But another world's may go with that one.
+void Arrival::KeepPhotos() {
+    std::vector<LifeEvent>& events = genomes.front().history.events;
+    const std::vector<LifeEvent> before = events;
     for (const auto& [photo, image] : photos) {
-        const FilePath known(photo + ".s16", ImagesDirectory);
-        if (known.Exists() && (theWorld->GetHistories().IsShown(photo) || !IsMadeImage(known.GetFullPath()))) continue;
-        const FilePath file(photo + GetPhotoExtension(*image), ImagesDirectory, true);
+        const std::string name = FindPhotoName(photo, *image);
+        for (size_t i = 0; i < events.size(); ++i)
+            if (before[i].photo == photo) events[i].photo = name;
+        const FilePath known(name + ".s16", ImagesDirectory);
+        if (known.Exists() && (theWorld->GetHistories().IsShown(name) || !IsMadeImage(known.GetFullPath()))) continue;
+        const FilePath file(name + GetPhotoExtension(*image), ImagesDirectory, true);
         const std::string path = file.GetPathForNewFile();
         if (!platform::WriteWholeFile(path, *image, platform::Flush::Later))
             throw BasicException("Cannot write " + path);
@@ -258,7 +273,7 @@ bool ReadPackage(const std::string& package, Read read) {
 }
 
 // With files of its own.
-void EnterWorld(const Arrival& arrival, const AgentHandle& creature) {
+void EnterWorld(Arrival& arrival, const AgentHandle& creature) {
     if (arrival.IsItself()) {
         arrival.KeepGenomes(creature.AsAgent().GetGenomeSlots());
         arrival.KeepPhotos();

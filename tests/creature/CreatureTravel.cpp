@@ -228,6 +228,21 @@ TEST_F(CreatureTravel, TakesChildrenAndPhotographsAlong) {
     EXPECT_EQ(GetEvents(child).back(), LifeEvent::Imported);
 }
 
+// Scripts choose the names, and those of a friend's game choose the same ones.
+TEST_F(CreatureTravel, KeepsItsPhotographsAmongOthersOfTheirNames) {
+    GetHistory(moniker).events[0].photo = "smile";
+    game.Write("Images/smile.s16", "a picture");
+    EXPECT_EQ(Export(), "0");
+    MakeWorld();
+    theWorld->name = "Other";
+    platform::MakeDirectory("My Worlds/Other");
+    for (const std::string name : {"smile", "2 smile"}) game.Write("Images/" + name + ".s16", "the player's");
+    EXPECT_EQ(Import(), "0");
+    EXPECT_EQ(GetHistory(moniker).events[0].photo, "3 smile");
+    const FilePath photo("3 smile.s16", ImagesDirectory);
+    EXPECT_EQ(platform::ReadWholeFile(photo.GetFullPath()), "a picture");
+}
+
 TEST_F(CreatureTravel, KeepsExportsOfOtherTypesApart) {
     const std::string other = GetMoniker(AddCreature());
     EXPECT_EQ(Export("expo", "AB"), "0");
