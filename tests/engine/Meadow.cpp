@@ -408,6 +408,20 @@ TEST_F(Meadow, FollowsWhoeverWalksOn) {
     EXPECT_EQ(game.Run(isFollowed), "1") << "through the gate";
 }
 
+// Half a pixel further the meadow begins again.
+TEST_F(Meadow, ShowsWhoeverStandsWhereItsEndsMeet) {
+    Start();
+    NameMeadlings();
+    StopWorld();
+    game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next targ game \"first\" mvsf 0 790");
+    game.Run("targ game \"first\" setv va00 3071.7 subv va00 posx mvsf va00 790");
+    ASSERT_EQ(game.Run("targ game \"first\" doif posx gt 3071.5 outv 1 endi"), "1");
+    constexpr int chooseNext = 6;
+    PressButton(chooseNext);
+    RunTicks(5);
+    EXPECT_EQ(game.Run("scam null 0 doif trck eq game \"first\" outv 1 endi"), "1");
+}
+
 // Where the hand is low enough there is no meadow any more.
 TEST_F(Meadow, OpensTheCardForWhomTheHandHoldsAnywhere) {
     const VirtualScreen screen;
