@@ -109,12 +109,14 @@ TEST_F(Meadow, GoesOnAsItWasWithANewPanel) {
     // Somebody writes on the card, to which the arrow keys belong meanwhile.
     const std::string getScrolling = "outv scol -1 0 [] []", scrolling = game.Run(getScrolling);
     game.Run("setv va00 scol -3 0 [] []");
+    const std::string getZoom = "outv wzom", zoom = game.Run("wzom 1.5 -1 -1 " + getZoom);
 
     game.Run("ject \"view.zlk\" 7 ject \"hand.zlk\" 7 ject \"panel.zlk\" 7");
     const std::string start = game.Run("outv etik");
     WaitFor("1", "setv va00 etik subv va00 " + start + " doif va00 gt 50 outv 1 endi");
     EXPECT_EQ(game.Run(isFollowed), "1");
     EXPECT_EQ(game.Run(getScrolling), scrolling);
+    EXPECT_EQ(game.Run(getZoom), zoom);
     EXPECT_EQ(game.Run("rtar 1 1 1 doif ov08 eq game \"first\" outv 1 endi"), "1");
     PressButton(stop);
     WaitFor("0", "outv wpau");
