@@ -410,6 +410,26 @@ TEST_F(Meadow, FollowsWhoeverWalksOn) {
     EXPECT_EQ(game.Run(isFollowed), "1") << "through the gate";
 }
 
+TEST_F(Meadow, FollowsWhomTheHandDropsOnTheGate) {
+    const VirtualScreen screen;
+    Start();
+    NameMeadlings();
+    const std::string first = "targ game \"first\" ";
+    game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next " + first + "zomb 1 mvsf 200 770");
+    constexpr int chooseNext = 6;
+    PressButton(chooseNext);
+    const std::string isFollowed = "scam null 0 doif trck eq game \"first\" outv 1 endi";
+    WaitFor("1", isFollowed);
+    RunTicks(25);
+    TakeInHand(screen, first);
+    MoveHand("enum 3 8 2 doif gmap posx posy eq 0 setv va00 posx setv va01 posy endi next");
+    screen.ClickMouse(right);
+    WaitFor("1", first + "outv gmap posx posy");
+    RunTicks(60);
+    EXPECT_EQ(game.Run("outv meta"), "1");
+    EXPECT_EQ(game.Run(isFollowed), "1");
+}
+
 // Half a pixel further the meadow begins again.
 TEST_F(Meadow, ShowsWhoeverStandsWhereItsEndsMeet) {
     Start();
