@@ -430,6 +430,19 @@ TEST_F(Meadow, FollowsWhomTheHandDropsOnTheGate) {
     EXPECT_EQ(game.Run(isFollowed), "1");
 }
 
+// It takes whoever is just about to go.
+TEST_F(Meadow, LetsNobodyThroughTheGateOutOfTheHand) {
+    const VirtualScreen screen;
+    Start();
+    NameMeadlings();
+    const std::string first = "targ game \"first\" ";
+    game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next " + first + "zomb 1 mvsf 400 770");
+    TakeInHand(screen, first);
+    game.Run("enum 3 8 2 doif gmap posx posy eq 0 mesg wrt+ targ 1000 game \"first\" 0 0 endi next");
+    RunTicks(50);
+    EXPECT_EQ(game.Run(first + "doif carr eq pntr outv 1 endi outv totl 3 8 2"), "12");
+}
+
 // Half a pixel further the meadow begins again.
 TEST_F(Meadow, ShowsWhoeverStandsWhereItsEndsMeet) {
     Start();
