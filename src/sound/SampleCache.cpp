@@ -39,10 +39,11 @@ std::unique_ptr<SoundSample> ReadSample(const std::string& name, std::string beg
     return sample;
 }
 
+// Gives how many.
 template <typename Samples>
-void ForgetIdleSamples(Samples& samples) {
+size_t ForgetIdleSamples(Samples& samples) {
     constexpr int32_t patience = 101;
-    std::erase_if(samples, [](const auto& entry) {
+    return std::erase_if(samples, [](const auto& entry) {
         SoundSample& sample = *entry.second;
         return sample.users <= 0 && sample.IsWhole() && sample.idleUpdates++ >= patience;
     });
@@ -126,8 +127,8 @@ bool SampleCache::OpenMusicFile(const std::string& name) {
 }
 
 void SampleCache::ForgetIdle() {
-    ForgetIdleSamples(effects);
-    ForgetIdleSamples(waves);
+    // Where others were there may be room now for a wave that found none.
+    if (ForgetIdleSamples(effects) + ForgetIdleSamples(waves) > 0) damagedWaves.clear();
 }
 
 void SampleCache::Clear() {

@@ -275,6 +275,24 @@ TEST_F(SoundManagerTest, SoundsOfHoursDoNotFillTheMemory) {
     SoundSample::mostMemory = most;
 }
 
+TEST_F(SoundManagerTest, MusicIsHeardOnceThereIsRoomForIt) {
+    constexpr size_t frameCount = 1000, frameSize = 8;
+    const std::vector<int16_t> silence(frameCount);
+    game.Write("Sounds/other.wav", MakeWave(silence));
+    const std::string wave = MakeWaveBody(silence);
+    game.Write("Sounds/tune.mng", std::string(12, 'x') + Number(20) + Number(uint32_t(wave.size())) + wave);
+    manager->SetMNGFile("tune.mng");
+    const size_t most = std::exchange(SoundSample::mostMemory, frameCount * frameSize * 3 / 2);
+    EXPECT_TRUE(manager->FindOrLoadSample("other"));
+    SoundHandle sound = noSound;
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(manager->PlayMungedWave(0, sound, 0, 0, true));
+    EXPECT_TRUE(testing::internal::GetCapturedStderr().ends_with("would be too long\n"));
+    Update(102);
+    EXPECT_TRUE(manager->PlayMungedWave(0, sound, 0, 0, true)) << "the other one is forgotten";
+    SoundSample::mostMemory = most;
+}
+
 TEST_F(SoundManagerTest, ReadsWavesOfTheMusicFile) {
     const std::string wave = MakeWaveBody({1, 2, 3});
     const uint32_t place = 12 + 5 * 8;
