@@ -401,6 +401,22 @@ TEST_F(GameSources, AreMissedWhenNothingIsMadeOfThem) {
                             folder / "source/sprites/loop.txt", folder / "source/toad.zlk"));
 }
 
+// Emacs has a link that leads nowhere beside each file with unsaved changes, and a copy with them; macOS leaves its own
+// notes on the disks of others.
+TEST_F(GameSources, MayLieBesideWhatEditorsAndSystemsLeave) {
+    for (const char* const file :
+         {"catalogue/least.catalogue", "scripts/020 dot/dot.zlk", "sprites/dot.pic", "music/none.music"}) {
+        const std::filesystem::path source = folder / ("source/" + std::string(file));
+        const std::string name = source.filename().string();
+        std::filesystem::create_symlink("author@machine.123:45", source.parent_path() / (".#" + name));
+        std::filesystem::copy(source, source.parent_path() / ("#" + name + "#"));
+        folder.Write(("source" / std::filesystem::path(file).parent_path() / ("._" + name)).string(), "\x05\x16\x07");
+    }
+    EXPECT_EQ(Make(), "");
+    EXPECT_FALSE(std::filesystem::exists(folder / "made/Bootstrap/020 dot/._dot.zlk"));
+    EXPECT_THAT(FindIdleFiles(folder / "source"), ElementsAre());
+}
+
 TEST_F(GameSources, AreMissedWhenTheGameReadsNoScriptThere) {
     const auto listMissed = [&] {
         testing::internal::CaptureStderr();

@@ -188,7 +188,14 @@ bool IsFolder(const fs::directory_entry& entry) {
 
 bool IsLeftByEditor(const fs::directory_entry& entry) {
     const std::string name = entry.path().filename().string();
-    return name.starts_with('.') || name.ends_with('~');
+    return name.starts_with('.') || name.ends_with('~') || name.ends_with('#');
+}
+
+// Named like the source that it lies beside: the lock of Emacs on a file with unsaved changes, a link that leads
+// nowhere, and what macOS puts beside each file on disks of other systems.
+bool IsBesideSource(const fs::directory_entry& entry) {
+    const std::string name = entry.path().filename().string();
+    return name.starts_with(".#") || name.starts_with("._");
 }
 
 // The file is a source, or the folder holds some. A game that was made there has texts of the same kinds.
@@ -263,7 +270,7 @@ std::vector<fs::path> ListSources(const fs::path& folder, const std::string& ext
     std::vector<fs::path> files;
     if (!fs::exists(folder)) return files;
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
-        if (entry.path().extension() != extension || IsFolder(entry)) continue;
+        if (entry.path().extension() != extension || IsBesideSource(entry) || IsFolder(entry)) continue;
         if (std::error_code ignored; !entry.exists(ignored))
             throw SourceError(entry.path(), "is a link that leads nowhere");
         files.push_back(entry.path());
@@ -313,9 +320,9 @@ void MakeCatalogues(const fs::path& folder, MadeFolder& made) {
         const std::string name = "Catalogue/" + file.filename().string();
         if (made.Needs(name, {file})) made.Write(name, text);
     }
-    // Together, as the game reads them: from one folder.
+    // Together, as the game reads them: from one folder. What else lies there is none of them.
     std::vector<std::string> files;
-    ListLocalisedFiles(folder.string(), "en", "*.catalogue", files, {sources.begin(), sources.end()});
+    ListLocalisedFiles(folder.string(), "en", "", files, {sources.begin(), sources.end()});
     std::ranges::sort(files);
     theCatalogue.Clear();
     for (size_t i = 0; i < files.size(); ++i) AddCatalogue(files[i], theCatalogue, std::span(files).first(i));
