@@ -98,6 +98,7 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
          ":6: \"t\" is there already"},
         {"music/toad.tune", "sound croak\nmidi croak\nsound Croak", ":3: the music has Croak.wav already"},
         {"music/none.music", "Track(Frühling) {", ":1: \"ü\" stands where a"},
+        {"shaders/toad.frag", "\uFEFF#version 450\n", ":1: a shader cannot begin with a byte order mark"},
         {"genetics/toad.genome", "include frog\n", ":1: there is no frog.genome beside it"},
         {"genetics/toad.genome",
          "genus 0\ngait 1 1\ngait 1 2 male\ngait 1 3 variant=1\ngait 1 4 variant=2\ngait 1 5 variant=1",
@@ -338,6 +339,18 @@ TEST_F(GameSources, SpeakInTheLettersOfTheGame) {
         EXPECT_EQ(folder.Read("made/Bootstrap/a/" + std::string(script) + ".zlk"), "outs \"Kr\xF6te\"\n");
     EXPECT_THAT(folder.Read("made/My Agents/frog.agents"), HasSubstr("Kr\xF6te"));
     EXPECT_EQ(folder.Read("made/Images/a.s16"), folder.Read("made/Images/b.s16"));
+}
+
+TEST_F(GameSources, MayAllBeginWithAByteOrderMark) {
+    for (const auto& [file, text] : {std::pair("sprites/toad.pic", "gallery toad s16\nsize 8 8\nframe"),
+                                     std::pair("sprites/a.font", "height 1\nletters 0 missing\n x"),
+                                     std::pair("body/toad.pic", "kind male z\nages 0 1\npart b\nside"),
+                                     std::pair("sounds/toad.tune", "sound toad\n sine 200 over 80 ms"),
+                                     std::pair("genetics/toad.genome", "genus 0"),
+                                     std::pair("packages/toad.pray", "\"en\" group AGNT \"Toad\"")}) {
+        folder.Write("source/" + std::string(file), "\uFEFF" + std::string(text));
+        EXPECT_EQ(Make(), "") << file;
+    }
 }
 
 TEST_F(GameSources, GoIntoPackagesWhateverTheirKind) {

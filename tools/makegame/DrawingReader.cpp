@@ -2,13 +2,11 @@
 
 #include <charconv>
 #include <cmath>
-#include <sstream>
 
 #include "tools/makegame/MadeFolder.h"
+#include "tools/makegame/Sources.h"
 
-DrawingReader::DrawingReader(const std::filesystem::path& file) : file(file), input(file) {
-    if (!input) throw SourceError(file, "cannot be read");
-}
+DrawingReader::DrawingReader(const std::filesystem::path& file) : file(file), input(ReadSource(file)) {}
 
 void DrawingReader::ReadLines() {
     for (std::string text; std::getline(input, text);) {

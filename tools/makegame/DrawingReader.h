@@ -1,8 +1,8 @@
 #pragma once
 
 #include <filesystem>
-#include <fstream>
 #include <map>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -50,7 +50,7 @@ class DrawingReader {
     Shape ReadShape(const std::string& word);
 
     std::filesystem::path file;
-    std::ifstream input;
+    std::istringstream input;
     int line = 0;
     std::vector<std::string> words;
     size_t next = 0;

@@ -11,6 +11,7 @@
 #include <sstream>
 
 #include "display/gpu/ShaderCheck.h"
+#include "platform/Files.h"
 #include "tools/makegame/MadeFolder.h"
 #include "tools/makegame/Sources.h"
 
@@ -22,8 +23,9 @@ void Append(std::string& bytes, uint32_t number) {
     for (int32_t shift = 0; shift < 32; shift += 8) bytes += char(number >> shift & 255);
 }
 
-// By the compiler that also makes the engine's own shaders. It tells itself what is wrong.
-std::string Compile(const fs::path& source) {
+// By the compiler that also makes the engine's own shaders. It tells itself what is wrong, but for a mark that nobody
+// sees, which may stand in what the source includes, too.
+std::string Compile(const fs::path& source, const std::vector<fs::path>& sources) {
     std::string target = (fs::temp_directory_path() / "makegame.XXXXXX").string();
     const int file = mkstemp(target.data());
     if (file < 0) throw SourceError(target, "cannot be made");
@@ -37,8 +39,11 @@ std::string Compile(const fs::path& source) {
     if (posix_spawnp(&compiler, pointers[0], nullptr, nullptr, pointers, environ) == 0) waitpid(compiler, &status, 0);
     const std::string code = status == 0 ? ReadSource(target) : "";
     fs::remove(target);
-    if (code.empty()) throw SourceError(source, "cannot be compiled");
-    return code;
+    if (!code.empty()) return code;
+    for (const fs::path& file : sources)
+        if (platform::ReadWholeFile(file.string()).value_or("").starts_with(byteOrderMark))
+            throw SourceError(file, 1, "a shader cannot begin with a byte order mark: save it as UTF-8 without one");
+    throw SourceError(source, "cannot be compiled");
 }
 
 struct Wishes {
@@ -62,8 +67,8 @@ Wishes ReadWishes(const fs::path& source) {
     return wishes;
 }
 
-std::string MakePack(const fs::path& source) {
-    const std::string code = Compile(source);
+std::string MakePack(const fs::path& source, const std::vector<fs::path>& sources) {
+    const std::string code = Compile(source, sources);
     const auto [bleed, readsScene] = ReadWishes(source);
     // The game would refuse it as well.
     const std::string fault =
@@ -94,6 +99,6 @@ void MakeShaders(const fs::path& shaders, MadeFolder& made) {
         std::ranges::copy(shared, std::back_inserter(sources));
         std::ranges::copy(ListFolders(shaders), std::back_inserter(sources));
         const std::string name = "Shaders/" + source.stem().string() + ".lxshad";
-        if (made.Needs(name, sources)) made.Write(name, MakePack(source));
+        if (made.Needs(name, sources)) made.Write(name, MakePack(source, sources));
     }
 }

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <string>
+#include <string_view>
 #include <vector>
 
 class MadeFolder;
@@ -48,7 +49,9 @@ void ReportMissingTexts(const std::filesystem::path& genomes);
 // Tells the author what players would miss, though the game is made. Line 0 is none.
 void PrintHint(const std::filesystem::path& file, int line, const std::string& text);
 
-// The whole content of a file.
+// Some editors put it in front of every text.
+constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+// The whole content of a file behind that mark.
 std::string ReadSource(const std::filesystem::path& file);
 // The same for a text that the game gets to read: in its own letters, of 8 bits, if the author has written UTF-8.
 std::string ReadText(const std::filesystem::path& file);

@@ -218,17 +218,15 @@ void PrintHint(const fs::path& file, int line, const std::string& text) {
 }
 
 std::string ReadSource(const fs::path& file) {
-    const auto text = platform::ReadWholeFile(file.string());
+    auto text = platform::ReadWholeFile(file.string());
     if (!text) throw SourceError(file, "cannot be read");
+    if (text->starts_with(byteOrderMark)) text->erase(0, byteOrderMark.size());
     return *text;
 }
 
 std::string ReadText(const fs::path& file) {
-    std::string text = ReadSource(file);
+    const std::string text = ReadSource(file);
     if (!platform::IsUtf8(text)) return text;
-    // Some editors put it in front of every text.
-    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
-    if (text.starts_with(byteOrderMark)) text.erase(0, byteOrderMark.size());
     std::string letters = platform::FromUtf8(text);
     const std::string known = platform::ToUtf8(letters);
     const auto unknown = std::ranges::mismatch(text, known).in1;
