@@ -265,6 +265,14 @@ TEST_F(GameSources, CanChangeTheLetterCaseOfTheirNames) {
     EXPECT_FALSE(std::filesystem::exists(folder / "made/Images/toad.s16"));
 }
 
+// The game reads them all.
+TEST_F(GameSources, MayLieInFoldersThatDifferInLetterCase) {
+    folder.Write("source/scripts/020 DOT/dot.zlk", "outs \"DOT\"\n");
+    EXPECT_EQ(Make(), "");
+    EXPECT_EQ(folder.Read("made/Bootstrap/020 DOT/dot.zlk"), "outs \"DOT\"\n");
+    EXPECT_THAT(folder.Read("made/Bootstrap/020 dot/dot.zlk"), HasSubstr("new: simp"));
+}
+
 TEST_F(GameSources, MayGoBackToOlderOnes) {
     const std::string dot = folder / "source/scripts/020 dot/dot.zlk", old = folder.Write("old.zlk", "outs \"old\"\n");
     std::filesystem::last_write_time(old, std::filesystem::last_write_time(dot) - std::chrono::hours(1));

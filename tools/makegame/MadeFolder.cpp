@@ -21,7 +21,10 @@ static fs::file_time_type GetTimeOfChange(const fs::path& source) {
 }
 
 bool MadeFolder::IgnoringCase::operator()(const std::string& left, const std::string& right) const {
-    return platform::UpperCase(left) < platform::UpperCase(right);
+    const auto getKey = [](const Path& name) {
+        return std::pair(name.parent_path(), platform::UpperCase(name.filename().string()));
+    };
+    return getKey(left) < getKey(right);
 }
 
 MadeFolder::MadeFolder(Path folder, const Path& program)
@@ -46,7 +49,7 @@ bool MadeFolder::Needs(const std::string& name, const std::vector<Path>& sources
                               return GetTimeOfChange(source) >= time;
                           });
     // What an earlier try has left in another letter case would be written into, and keep its name.
-    if (isNeeded) platform::DeleteFile((unfinished / name).string());
+    if (isNeeded) platform::DeleteFile(GetPathForWriting(name).string());
     return isNeeded;
 }
 

@@ -39,7 +39,7 @@ class MadeFolder {
     void RemoveOthers() const;
 
   private:
-    // As the game finds its files.
+    // As the game finds its files. It reads all folders of scripts, also two with the same letters.
     struct IgnoringCase {
         bool operator()(const std::string& left, const std::string& right) const;
     };
