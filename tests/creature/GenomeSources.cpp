@@ -114,8 +114,6 @@ TEST_F(GenomeSources, TellTheirMistakes) {
         {"lobe none time=1 size=1x1 tissue=9\n  update nop; nop; nop; nop; nop; nop; nop; nop; nop; nop; nop; nop; nop;"
          " nop; nop; nop; nop",
          "at most 16 instructions"},
-        {"tract noun 0-1 3 > driv 0-1 2 time=3 migratory", "one number of dendrites must be 0"},
-        {"tract noun 0-1 3 > driv 0-1 0 time=3", "one number of dendrites must be 0"},
         {"tract noun 0-2 1 > driv 0-1 1 time=3", "\"2\" must be a number from 0 to 1"},
     };
     for (const auto& [line, message] : cases) {

@@ -84,25 +84,14 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
         {"scenes/toad.pic", "gallery toad blk\nsize 1000 640\nframe", ":3: the sides of a blk background must be"},
         {"sprites/a.font", "height 2\nletters A B\n", ":2: a number from 0 to 255 is missing"},
         {"sprites/a.font", "height 2\nletters 0 A B\n x. .o", ":3: \".o\" must be drawn with x for ink"},
-        {"sprites/a.font", "height 2\nletters 0 A\n x\nletters 0 41", ":4: the letter \"41\" is there already"},
-        {"sprites/a.font", "height 2\nletters 0 A dots\n x x\naccent 0 dots Adots A", ":4: \"Adots\" is no letter"},
-        {"sprites/a.font", "height 2\ncolour 0\ncolour 0", ":3: a font has one colour only"},
         {"sounds/toad.tune", "sound croak\n\n sine over 80 ms", ":3: a tone needs a pitch"},
         {"sounds/toad.tune", "sound croak\n noise from -5 over 80", ":2: \"from\" needs a number from 0 to 600000"},
         {"sounds/toad.tune", "midi song\n note 60 over x", ":2: a number of beats"},
         {"music/none.music", "Track(T) {\n Wave(high) }", ":2: \"Wave\" does not belong here"},
         {"music/none.music", "Track(T) {\n LoopLayer(A) {\n Wave(high) }\n}", ":3: no file beside it has the sound"},
-        {"music/none.music",
-         "Effect(T) {}\nTrack(T) {\n AleotoricLayer(A) { Effect(T) } LoopLayer(T) {}\n}\nTrack(U) { LoopLayer(A) {} }\n"
-         "Track(t) {}",
-         ":6: \"t\" is there already"},
-        {"music/toad.tune", "sound croak\nmidi croak\nsound Croak", ":3: the music has Croak.wav already"},
         {"music/none.music", "Track(Frühling) {", ":1: \"ü\" stands where a"},
         {"shaders/toad.frag", "\uFEFF#version 450\n", ":1: a shader cannot begin with a byte order mark"},
         {"genetics/toad.genome", "include frog\n", ":1: there is no frog.genome beside it"},
-        {"genetics/toad.genome",
-         "genus 0\ngait 1 1\ngait 1 2 male\ngait 1 3 variant=1\ngait 1 4 variant=2\ngait 1 5 variant=1",
-         ":6: \"gait 1 variant=1\" is there already"},
         {"packages/toad.pray", "\"en\"\ngroup AGNT \"Toad\"\n\"Agent Type\" zero\n", ":3: The only valid symbol"},
         {"packages/toad.catalogue", "\nARRAY \"a\" 2 \"b\"", ":2: Number of strings doesn't match"},
         {"catalogue/toad.catalogue", "TAG \"a\"\n\"Kröte → Teich\"\n", ":2: the game has no letter \"→\""},
@@ -120,11 +109,10 @@ TEST_F(GameSources, TellTheLineOfTheFirstMistake) {
          "\"a.s16\"\n"
          "\"Dependency Category 1\" 8",
          ":2: 8 is no category of files"},
-        {"packages/toad.pray", "\"en\" (- group AGNT \"A\" -)\ngroup AGNT \"A\" \"B\" \"A\"\ngroup AGNT \"A\"",
-         ":3: \"A\" is in the package already"},
         {"packages/toad/frog.pray", "\"en\"",
          ": " + (folder / "source/packages/frog.pray") + " makes My Agents/frog.agents already"},
-        {"packages/toad/frog.zlk", "", ": " + (folder / "source/packages/frog.zlk") + " makes frog.zlk already"},
+        {"packages/toad/frog.zlk", "outs \"\"",
+         ": " + (folder / "source/packages/frog.zlk") + " makes frog.zlk already"},
         {"packages/toad.pray", "\"en\"\nbundle", ":2: Expecting group or inline."},
         {"packages/toad.pray", "\"en\"\ninline FILE \"a.s16\"\n\"a.s16\"", ":3: Oh dear, couldn't open the file a.s16"},
     };
@@ -300,6 +288,52 @@ TEST_F(GameSources, NameWhatNoGameStartsWithout) {
     EXPECT_THAT(Make(), HasSubstr("as many \"Agent Classifiers\" as"));
     std::filesystem::remove(folder / "source/user.cfg");
     EXPECT_EQ(Make(), "user.cfg: cannot be read");
+}
+
+// The game is made all the same: somebody may be playing it.
+TEST_F(GameSources, TellTheLineOfWhatStandsTwiceOrCountsForNothing) {
+    const std::string font = "height 2\nletters 0 missing A dots\n x x x\n",
+                      lobes = "genus 0\nlobe toad time=1 size=2x1 tissue=0\n";
+    const struct {
+        std::string file;
+        std::string text;
+        std::string hint;
+    } cases[] = {
+        {"sprites/a.font", font + "letters 0 41\n x", ":4: hint: the letter \"41\" is there already"},
+        {"sprites/b.font", font + "accent 0 dots Adots A", ":4: hint: \"Adots\" is no letter"},
+        {"sprites/c.font", font + "colour 0\ncolour 0", ":5: hint: a font has one colour only"},
+        {"music/none.music",
+         "Effect(T) {}\nTrack(T) {\n AleotoricLayer(A) { Effect(T) } LoopLayer(T) {}\n}\nTrack(U) { LoopLayer(A) {} }\n"
+         "Track(t) {}",
+         ":6: hint: \"t\" is there already"},
+        {"music/toad.tune", "sound croak\nmidi croak\nsound Croak", ":3: hint: the music has Croak.wav already"},
+        {"genetics/a.genome",
+         "genus 0\ngait 1 1\ngait 1 2 male\ngait 1 3 variant=1\ngait 1 4 variant=2\ngait 1 5 variant=1",
+         ":6: hint: \"gait 1 variant=1\" is there already"},
+        {"genetics/b.genome", lobes + "tract toad 0-1 3 > toad 0-1 2 time=3 migratory",
+         ":3: hint: no creature gets this"},
+        {"genetics/c.genome", lobes + "tract toad 0-1 3 > toad 0-1 0 time=3", ":3: hint: no creature gets this"},
+        {"packages/toad.pray", "\"en\" (- group AGNT \"A\" -)\ngroup AGNT \"A\" \"B\" \"A\"\ngroup AGNT \"A\"",
+         ":3: hint: \"A\" is in the package already"},
+    };
+    for (const auto& [file, text, hint] : cases) folder.Write("source/" + file, text);
+    folder.Write("source/genetics/d.genome", "include a\n");
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(Make(), "");
+    const std::string said = testing::internal::GetCapturedStderr();
+    for (const auto& [file, text, hint] : cases) {
+        const size_t place = said.find(file + hint);
+        EXPECT_NE(place, std::string::npos) << file + hint;
+        EXPECT_EQ(said.find(file + hint, place + 1), std::string::npos) << said;
+    }
+}
+
+// One gallery may go on, and several packages may each have a copy of the same script.
+TEST_F(GameSources, MaySayTheSameTwice) {
+    const std::string frame = "gallery toad s16\nsize 8 8\nframe\n";
+    folder.Write("source/sprites/toad.pic", frame + frame);
+    folder.Write("source/packages/toad/frog.zlk", "");
+    EXPECT_EQ(Make(), "");
 }
 
 // The game is made all the same.

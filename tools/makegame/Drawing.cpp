@@ -20,9 +20,10 @@ class GalleryReader : DrawingReader {
   private:
     bool ReadHeading(const std::string& word) override {
         if (word == "gallery") {
-            if (!drawing.name.empty())
+            const std::string name = Take();
+            if (!drawing.name.empty() && name != drawing.name)
                 Fail("each gallery has a file of its own, and this one has \"" + drawing.name + "\"");
-            drawing.name = Take();
+            drawing.name = name;
             drawing.format = Take();
             constexpr std::string_view formats[] = {"s16", "c16", "s32", "blk", "bmp"};
             if (std::ranges::find(formats, drawing.format) == std::end(formats))

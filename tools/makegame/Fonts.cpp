@@ -63,7 +63,7 @@ class FontReader {
     void ReadHeading(const std::string& heading, std::istringstream& words) {
         current.clear();
         if ((heading == "height" || heading == "colour") && !settings.insert(heading).second)
-            Fail("a font has one " + heading + " only");
+            Hint("a font has one " + heading + " only: this one counts");
         if (heading == "height") {
             height = TakeNumber(words);
         } else if (heading == "colour") {
@@ -85,7 +85,10 @@ class FontReader {
             while (words >> code) {
                 words >> letter;
                 if (!letters.contains(letter)) Fail("there is no letter \"" + letter + "\"");
-                if (GetCode(code) == 0) Fail("\"" + code + "\" is no letter");
+                if (GetCode(code) == 0) {
+                    Hint("\"" + code + "\" is no letter");
+                    continue;
+                }
                 CheckIsNew(code);
                 Letter above = letters[mark];
                 above.top = top;
@@ -98,7 +101,7 @@ class FontReader {
 
     void CheckIsNew(const std::string& name) const {
         if (letters.contains(name) || pieces.contains(GetCode(name)))
-            Fail("the letter \"" + name + "\" is there already");
+            Hint("the letter \"" + name + "\" is there already: this one takes its place");
     }
 
     void ReadRow(std::istringstream& words) {
@@ -146,6 +149,7 @@ class FontReader {
         return {canvas.GetPixels(), width + 1, height};
     }
 
+    void Hint(const std::string& text) const { PrintHint(file, line, text); }
     [[noreturn]] void Fail(const std::string& text) const { throw SourceError(file, line, text); }
 
     fs::path file;

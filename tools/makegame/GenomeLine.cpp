@@ -7,6 +7,7 @@
 
 #include "common/Characters.h"
 #include "tools/makegame/MadeFolder.h"
+#include "tools/makegame/Sources.h"
 
 GenomeLine::GenomeLine(std::filesystem::path file, int number, const std::string& text)
     : file(std::move(file)), number(number) {
@@ -23,6 +24,10 @@ GenomeLine::GenomeLine(std::filesystem::path file, int number, const std::string
 
 void GenomeLine::Fail(const std::string& text) const {
     throw SourceError(file, number, text);
+}
+
+void GenomeLine::Hint(const std::string& text) const {
+    if (!isIncluded) PrintHint(file, number, text);
 }
 
 std::string GenomeLine::TakeWord() {

@@ -36,6 +36,8 @@ class GenomeLine {
     int ReadNumber(const std::string& text, int least, int most) const;
     double ReadAmount(const std::string& text) const;
     [[noreturn]] void Fail(const std::string& text) const;
+    // Not again for each genome that includes it.
+    void Hint(const std::string& text) const;
 
     bool isIncluded = false;
 

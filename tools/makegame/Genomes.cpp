@@ -180,9 +180,8 @@ void MakeTract(GeneBytes& gene, GenomeLine& line, const LobePlans& lobes) {
     const int from = AddTractEnd(gene, line, lobes);
     ExpectArrow(line);
     const int to = AddTractEnd(gene, line, lobes);
-    // A creature would be born without the tract.
     if ((from == 0) + (to == 0) != isMigratory)
-        line.Fail("one number of dendrites must be 0 in a migratory tract, and none in any other");
+        line.Hint("no creature gets this tract: one number of dendrites must be 0 if it is migratory, else none");
     gene.Add(isMigratory);
     gene.Fill(26);
     gene.Add(line.TakeSetting("always", 0, 1, 0));
@@ -319,14 +318,14 @@ std::string RemoveComment(std::string text) {
 
 void AddLine(std::vector<GenomeLine>& lines, GenomeLine line) {
     if (GetKind(line).replaces) {
-        const auto other = std::ranges::find(lines, line.GetPlace(), &GenomeLine::GetPlace);
-        if (other != lines.end() && other->isIncluded) {
-            other->ReplaceBy(line);
+        const auto isSamePlace = [&](const GenomeLine& other) {
+            return other.isIncluded && other.GetPlace() == line.GetPlace();
+        };
+        const auto included = std::ranges::find_if(lines, isSamePlace);
+        if (included != lines.end()) {
+            included->ReplaceBy(line);
             return;
         }
-        // A creature would have the second one only, or something between them. A genus is looked at later.
-        if (other != lines.end() && line.GetKeyword() != "genus")
-            line.Fail("\"" + line.GetPlace() + "\" is there already");
     }
     lines.push_back(std::move(line));
 }
@@ -417,6 +416,14 @@ std::vector<MadeGene> MakeGenes(const std::vector<GenomeLine>& lines, const Lobe
     return genes;
 }
 
+// A creature has the second one only, or something between them.
+void ReportRepeats(const std::vector<GenomeLine>& lines) {
+    std::set<std::string> places;
+    for (const GenomeLine& line : lines)
+        if (GetKind(line).replaces && !places.insert(line.GetPlace()).second)
+            line.Hint("\"" + line.GetPlace() + "\" is there already");
+}
+
 // As a creature reads them.
 bool CanBeRead(const fs::path& path, const std::vector<MadeGene>& genes) {
     Genome genome(path.string(), Genome::NoSex, 0, 0, {});
@@ -477,6 +484,7 @@ void MakeGenomes(const fs::path& folder, MadeFolder& made) {
         if (!made.Needs(name, files)) continue;
         const LobePlans lobes = PlanLobes(lines);
         const std::vector<MadeGene> genes = MakeGenes(lines, lobes);
+        ReportRepeats(lines);
         std::string bytes(genomeFileMark);
         for (const MadeGene& gene : genes) bytes += gene.header + gene.data;
         made.Write(name, bytes.append(genomeEndMark));

@@ -28,8 +28,8 @@ void CheckNames(const fs::path& file, const std::string& script) {
         const bool isNamed = isEffect || first.Is("Track") || first.Is("LoopLayer") || first.Is("AleotoricLayer");
         if (isNamed && before.Is("(") &&
             !names.back().insert((isEffect ? "Effect " : "") + ToLower(std::string(token.text))).second)
-            throw SourceError(file, 1 + int(std::count(script.data(), token.text.data(), '\n')),
-                              "\"" + std::string(token.text) + "\" is there already");
+            PrintHint(file, 1 + int(std::count(script.data(), token.text.data(), '\n')),
+                      "\"" + std::string(token.text) + "\" is there already");
     }
 }
 
@@ -81,8 +81,9 @@ void MakeMusic(const fs::path& folder, MadeFolder& made) {
     };
     for (const fs::path& file : tunes)
         for (MadeSound& sound : ReadTunes(file)) {
-            if (findSound(sound.fileName) != sounds.end())
-                throw SourceError(file, sound.line, "the music has " + sound.fileName + " already");
+            // The first one is heard. Once for each file: it may be a copy.
+            if (findSound(sound.fileName) != sounds.end() && idleTunes.erase(file) > 0)
+                PrintHint(file, sound.line, "the music has " + sound.fileName + " already");
             sounds.push_back(std::move(sound));
             filesOfSounds.push_back(file);
         }

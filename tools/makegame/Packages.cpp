@@ -29,10 +29,13 @@ class Parts {
         MakeSounds(sources, made);
         MakeGenomes(sources, made);
         MakeShaders(sources, made);
-        // Packages name files without their folders.
-        const auto add = [&made](const fs::path& file, const std::string& text) {
-            made.Needs(file.filename().string(), {file});
-            made.Write(file.filename().string(), text);
+        // Packages name files without their folders. Each may have its own copy of what several need.
+        std::map<std::string, std::string> texts;
+        const auto add = [&](const fs::path& file, const std::string& text) {
+            const std::string name = file.filename().string();
+            if (const auto [other, isNew] = texts.emplace(name, text); !isNew && other->second == text) return;
+            made.Needs(name, {file});
+            made.Write(name, text);
         };
         for (const fs::path& file : ListSources(sources, ".zlk")) add(file, ReadScripts(file));
         for (const fs::path& file : ListSources(sources, ".catalogue")) add(file, ReadCatalogue(file));
@@ -113,7 +116,7 @@ void CheckNames(const fs::path& source) {
         read();
         read();
         if (!names.insert(token).second)
-            throw SourceError(source, lexer.GetTokenLine(), "\"" + token + "\" is in the package already");
+            PrintHint(source, lexer.GetTokenLine(), "\"" + token + "\" is in the package already");
     }
 }
 
