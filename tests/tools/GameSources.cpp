@@ -347,6 +347,9 @@ TEST_F(GameSources, TellWhatPlayersWouldMiss) {
     for (const char* const name : {"toad", "frog-de"})
         folder.Write("source/packages/" + std::string(name) + ".pray", "\"en\" group AGNT \"Frog\"");
     folder.Write("source/scripts/a/toad.zlk", "scrp 2 5 2 1\nendm\nscrp 2 5 2 2\nendm\nscrp 2 5 2 1 * Hop\nendm");
+    folder.Write("source/packages/toad-red.pray", "\"en\" group AGNT \"Red toad\"");
+    folder.Write("source/packages/hop-far.catalogue", "TAG \"far\"\n");
+    folder.Write("source/packages/hop.catalogue", "TAG \"hop\"\n");
     folder.Write("source/catalogue/minds.catalogue",
                  "ARRAY \"Creature Reach\" 2 \"5\" \"5\" ARRAY \"Learnt Specials\" 1 \"yes\"");
     testing::internal::CaptureStderr();
@@ -363,6 +366,8 @@ TEST_F(GameSources, TellWhatPlayersWouldMiss) {
     EXPECT_THAT(said, HasSubstr("a/toad.zlk:5: hint: this script takes the place of one above"));
     EXPECT_THAT(said, HasSubstr("frog-names.catalogue: hint: the game takes \"names\" for a language, and reads either "
                                 "this file or frog-help.catalogue"));
+    EXPECT_THAT(said, HasSubstr("toad-red.pray: hint: the game takes \"red\" for a language"));
+    EXPECT_THAT(said, HasSubstr("hop-far.catalogue: hint: the game takes \"far\" for a language"));
 }
 
 TEST_F(GameSources, SpeakInTheLettersOfTheGame) {

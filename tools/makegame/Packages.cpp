@@ -173,6 +173,7 @@ void MakePackages(const fs::path& folder, MadeFolder& made) {
     const fs::path catalogue = folder.parent_path() / "catalogue";
     std::ranges::copy(ListSources(catalogue, ".catalogue"), std::back_inserter(sources));
     std::ranges::copy(ListFolders(catalogue), std::back_inserter(sources));
+    for (const char* const extension : {".pray", ".catalogue"}) CompareLanguages(ListSources(folder, extension));
     std::vector<fs::path> changed;
     for (const fs::path& source : ListSources(folder, ".pray")) {
         std::vector<fs::path> own = {source};

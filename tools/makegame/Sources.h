@@ -48,6 +48,8 @@ void ReportMissingTexts(const std::filesystem::path& genomes);
 
 // Tells the author what players would miss, though the game is made. Line 0 is none.
 void PrintHint(const std::filesystem::path& file, int line, const std::string& text);
+// What follows the first "-" of a name is a language, and of the files that differ only there the game reads one.
+void CompareLanguages(const std::vector<std::filesystem::path>& files);
 
 // Some editors put it in front of every text.
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";

@@ -107,30 +107,6 @@ void ReportMissingTranslations(const fs::path& file, const fs::path& first) {
                       "\"" + std::string(tag) + "\" is not complete, as it is in " + first.filename().string());
 }
 
-// What follows the first "-" of a name is a language, and of the files that differ only there the game reads one.
-void CompareLanguages(const std::vector<fs::path>& files) {
-    const auto split = [](const fs::path& file) {
-        const std::string name = file.filename().string();
-        return std::pair(name.substr(0, name.find_first_of("-.")), GetLanguageOfFile(name));
-    };
-    for (const fs::path& file : files) {
-        const auto [name, code] = split(file);
-        if (code.empty()) continue;
-        const bool isTranslation = IsLanguageCode(code);
-        const auto other = std::ranges::find_if(files, [&](const fs::path& candidate) {
-            const auto [otherName, otherCode] = split(candidate);
-            return otherName == name && (isTranslation ? otherCode.empty() : candidate != file);
-        });
-        if (other == files.end()) continue;
-        if (isTranslation)
-            ReportMissingTranslations(file, *other);
-        else
-            PrintHint(file, 0,
-                      "the game takes \"" + code + "\" for a language, and reads either this file or " +
-                          other->filename().string());
-    }
-}
-
 // The game runs what lies in the folders of "scripts". Without a "000 Switcher" it begins with the files beside them,
 // and BOOT reads one folder deeper.
 void ReportIdleScripts(const fs::path& folder, const std::vector<fs::path>& files) {
@@ -215,6 +191,29 @@ bool HasSources(const fs::directory_entry& entry) {
 
 void PrintHint(const fs::path& file, int line, const std::string& text) {
     std::fprintf(stderr, "%s\n", SourceError(file, line, "hint: " + text).what());
+}
+
+void CompareLanguages(const std::vector<fs::path>& files) {
+    const auto split = [](const fs::path& file) {
+        const std::string name = file.filename().string();
+        return std::pair(name.substr(0, name.find_first_of("-.")), GetLanguageOfFile(name));
+    };
+    for (const fs::path& file : files) {
+        const auto [name, code] = split(file);
+        if (code.empty()) continue;
+        const bool isTranslation = IsLanguageCode(code);
+        const auto other = std::ranges::find_if(files, [&](const fs::path& candidate) {
+            const auto [otherName, otherCode] = split(candidate);
+            return otherName == name && (isTranslation ? otherCode.empty() : candidate != file);
+        });
+        if (other == files.end()) continue;
+        if (!isTranslation)
+            PrintHint(file, 0,
+                      "the game takes \"" + code + "\" for a language, and reads either this file or " +
+                          other->filename().string());
+        else if (file.extension() == ".catalogue")
+            ReportMissingTranslations(file, *other);
+    }
 }
 
 std::string ReadSource(const fs::path& file) {
