@@ -388,6 +388,20 @@ TEST_F(GameSources, SpeakInTheLettersOfTheGame) {
     EXPECT_EQ(folder.Read("made/Images/a.s16"), folder.Read("made/Images/b.s16"));
 }
 
+TEST_F(GameSources, MayBeIndentedByTabs) {
+    const std::string font = "height 1\nletters 0 missing\n x\n";
+    const std::string genome = "genus 0\nlobe toad time=1 size=1x1 tissue=0\n init stop\n update nop\n";
+    const auto withTabs = [](const std::string& text) { return std::regex_replace(text, std::regex("\n "), "\n\t"); };
+    folder.Write("source/sprites/a.font", font);
+    folder.Write("source/sprites/b.font", withTabs(font));
+    folder.Write("source/genetics/a.genome", genome);
+    // Also genes themselves.
+    folder.Write("source/genetics/b.genome", withTabs(genome).replace(genome.find("lobe"), 0, "\t"));
+    ASSERT_EQ(Make(), "");
+    EXPECT_EQ(folder.Read("made/Images/a.s16"), folder.Read("made/Images/b.s16"));
+    EXPECT_EQ(folder.Read("made/Genetics/a.gen"), folder.Read("made/Genetics/b.gen"));
+}
+
 TEST_F(GameSources, MayAllBeginWithAByteOrderMark) {
     for (const auto& [file, text] : {std::pair("sprites/toad.pic", "gallery toad s16\nsize 8 8\nframe"),
                                      std::pair("sprites/a.font", "height 1\nletters 0 missing\n x"),

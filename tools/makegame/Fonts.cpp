@@ -39,7 +39,7 @@ class FontReader {
             ++line;
             if (text.starts_with("# ")) continue;
             std::istringstream words(text);
-            if (text.starts_with(' '))
+            if (IsRow(text))
                 ReadRow(words);
             else if (std::string word; words >> word)
                 ReadHeading(word, words);
@@ -59,6 +59,12 @@ class FontReader {
     static constexpr int FirstCode = 32;
     static constexpr int LastCode = 255;
     using Pieces = std::vector<Letter>;  // a letter, perhaps with a mark
+
+    // Headings may stand behind tabs.
+    static bool IsRow(const std::string& text) {
+        return text.starts_with(' ') ||
+               (text.starts_with('\t') && text.find_first_of("x.") == text.find_first_not_of('\t'));
+    }
 
     void ReadHeading(const std::string& heading, std::istringstream& words) {
         current.clear();

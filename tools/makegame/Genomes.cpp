@@ -330,6 +330,13 @@ void AddLine(std::vector<GenomeLine>& lines, GenomeLine line) {
     lines.push_back(std::move(line));
 }
 
+// Genes may stand behind tabs.
+bool IsRule(const std::string& text) {
+    std::string word;
+    std::istringstream(text) >> word;
+    return text[0] == ' ' || (text[0] == '\t' && (word == "init" || word == "update"));
+}
+
 // Also notes all files that were read.
 std::vector<GenomeLine> ReadLines(const fs::path& file, std::vector<fs::path>& files) {
     if (std::ranges::find(files, file) != files.end()) throw SourceError(file, "includes itself");
@@ -341,9 +348,9 @@ std::vector<GenomeLine> ReadLines(const fs::path& file, std::vector<fs::path>& f
         ++number;
         text = RemoveComment(text);
         if (text.empty()) continue;
-        if (text[0] == ' ') {
+        if (IsRule(text)) {
             if (lines.empty()) throw SourceError(file, number, "a rule without its lobe or tract");
-            lines.back().AddRule(text.substr(text.find_first_not_of(' ')));
+            lines.back().AddRule(text.substr(text.find_first_not_of(" \t")));
             continue;
         }
         GenomeLine line(file, number, text);
