@@ -388,6 +388,14 @@ TEST_F(GameSources, SpeakInTheLettersOfTheGame) {
     EXPECT_EQ(folder.Read("made/Images/a.s16"), folder.Read("made/Images/b.s16"));
 }
 
+TEST_F(GameSources, MayHaveLineEndsOfWindows) {
+    const std::string genome = "#\n# Toads\ngenus 0\nlobe toad time=1 size=1x1 tissue=0\n update load #210\n\n";
+    folder.Write("source/genetics/a.genome", genome);
+    folder.Write("source/genetics/b.genome", std::regex_replace(genome, std::regex("\n"), "\r\n"));
+    ASSERT_EQ(Make(), "");
+    EXPECT_EQ(folder.Read("made/Genetics/a.gen"), folder.Read("made/Genetics/b.gen"));
+}
+
 TEST_F(GameSources, MayBeIndentedByTabs) {
     const std::string font = "height 1\nletters 0 missing\n x\n";
     const std::string genome = "genus 0\nlobe toad time=1 size=1x1 tissue=0\n init stop\n update nop\n";

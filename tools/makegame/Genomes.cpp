@@ -6,6 +6,7 @@
 
 #include "app/assets/NeededTexts.h"
 #include "common/Catalogue.h"
+#include "common/Characters.h"
 #include "common/Format.h"
 #include "creature/genome/Genome.h"
 #include "tools/makegame/BrainRule.h"
@@ -311,7 +312,7 @@ const GeneKind& GetKind(const GenomeLine& line) {
 // A "#" with a blank behind it begins a comment; "#210" is a number.
 std::string RemoveComment(std::string text) {
     for (size_t place = 0; (place = text.find('#', place)) != std::string::npos; ++place)
-        if (place + 1 == text.size() || text[place + 1] == ' ') text.resize(place);
+        if (place + 1 == text.size() || IsSpace(text[place + 1])) text.resize(place);
     text.erase(text.find_last_not_of(" \t\r") + 1);
     return text;
 }
