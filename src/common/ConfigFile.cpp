@@ -92,7 +92,9 @@ std::string QuoteConfigToken(const std::string& text) {
 // The position is then that of the comment, or the end.
 bool ReadLine(std::string_view line, std::string& key, std::string& value, size_t& position) {
     if (line.ends_with('\r')) line.remove_suffix(1);
-    position = 0;
+    // Some editors put it in front of every text.
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+    position = line.starts_with(byteOrderMark) ? byteOrderMark.size() : 0;
     SkipSpace(line, position);
     if (!ReadConfigToken(line, position, key)) return false;
     SkipSpace(line, position);

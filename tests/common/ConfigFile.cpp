@@ -28,6 +28,8 @@ TEST(ConfigFile, ReadsALine) {
         {"Name \"not closed # text", "not closed # text"},
         {"Name \"end\\", "end"},
         {"Name 1\nName 2", "2"},
+        {"\xEF\xBB\xBFName 1", "1"},
+        {"\xEF\xBB\xBF\"Name\" 1", "1"},
         {"# Name 1\n\n   \t\n\"\" 5", "(no key)"},
     };
     for (const auto& [line, value] : cases) EXPECT_EQ(ReadLine(line), value) << line;
