@@ -468,9 +468,9 @@ TEST_F(GameSources, AreMissedWhenTheyAreTakenOut) {
 }
 
 TEST_F(GameSources, AreMissedWhenNothingIsMadeOfThem) {
-    for (const char* const file :
-         {"sounds/frog.wav", "sounds/.hidden", "sounds/frog.tune~", "packages/frog.tune", "scripts/a/frog.txt",
-          "notes.txt", "notes/frog.txt", ".old/frog.zlk", "toad.zlk", "sprite/a/frog.pic", "sprite/toad.pic"})
+    for (const char* const file : {"sounds/frog.wav", "sounds/.hidden", "sounds/frog.tune~", "sounds/in c#",
+                                   "packages/frog.tune", "scripts/a/frog.txt", "notes.txt", "notes/frog.txt",
+                                   ".old/frog.zlk", "toad.zlk", "sprite/a/frog.pic", "sprite/toad.pic"})
         folder.Write("source/" + std::string(file), "");
     std::filesystem::create_symlink("loop", folder / "source/loop");
     std::filesystem::create_symlink("loop.txt", folder / "source/sprites/loop.txt");
@@ -479,7 +479,7 @@ TEST_F(GameSources, AreMissedWhenNothingIsMadeOfThem) {
     MakeGame(folder / "source", folder / "source/build/frogs");
     EXPECT_THAT(FindIdleFiles(folder / "source"),
                 ElementsAre(folder / "source/scripts/a/frog.txt", folder / "source/scripts/sprites",
-                            folder / "source/sounds/frog.wav", folder / "source/sprite",
+                            folder / "source/sounds/frog.wav", folder / "source/sounds/in c#", folder / "source/sprite",
                             folder / "source/sprites/loop.txt", folder / "source/toad.zlk"));
 }
 

@@ -164,7 +164,7 @@ bool IsFolder(const fs::directory_entry& entry) {
 
 bool IsLeftByEditor(const fs::directory_entry& entry) {
     const std::string name = entry.path().filename().string();
-    return name.starts_with('.') || name.ends_with('~') || name.ends_with('#');
+    return name.starts_with('.') || name.ends_with('~') || (name.starts_with('#') && name.ends_with('#'));
 }
 
 // Named like the source that it lies beside: the lock of Emacs on a file with unsaved changes, a link that leads
