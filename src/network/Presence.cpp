@@ -26,7 +26,7 @@ bool Presence::IsOnline(const std::string& user) {
 
     ReviewQuestions();
     const auto [entry, isFirst] = questions.try_emplace(id);
-    auto& [poll, start] = entry->second;
+    auto& [poll, start, isAnswered] = entry->second;
     if (isFirst) {
         start = Clock::now();
         poll = client.Ask({.type = MessageType::AskOnline, .user = id});
@@ -46,11 +46,11 @@ void Presence::ReviewQuestions() {
         questions.clear();
         isServerSilent = false;
     }
+    for (auto& [user, question] : questions)
+        if (question.poll->IsDone() && !std::exchange(question.isAnswered, true)) isServerSilent = false;
     std::erase_if(questions, [this](const auto& entry) {
-        const auto& [poll, start] = entry.second;
-        if (poll->IsDone()) isServerSilent = false;
-        const bool isOld = Clock::now() - start > lifeOfQuestion;
-        if (isOld) client.Cancel(*poll);
+        const bool isOld = Clock::now() - entry.second.start > lifeOfQuestion;
+        if (isOld) client.Cancel(*entry.second.poll);
         return isOld;
     });
 }

@@ -28,6 +28,7 @@ class Presence {
     struct Question {
         std::shared_ptr<VorelTransactionPoll> poll;
         Clock::time_point start;
+        bool isAnswered = false;  // and has shown once that the server speaks
     };
 
     void ReviewQuestions();

@@ -253,6 +253,21 @@ TEST_F(Module, WaitsForASlowServerButOnlyOnceForASilentOne) {
     EXPECT_TRUE(WaitUntil([&] { return Run(silentQuestion) == "1"; }));
     // It speaks again, and is waited for.
     EXPECT_TRUE(SucceedsSometimes(waitsForAnswer));
+    // Nobody has asked again for two of its answers: they do not count a second time when it has nothing to say any
+    // more.
+    const auto waitsForSilence = [&] {
+        EXPECT_EQ(Run(makeQuestion()), "0");
+        getNextQuestion();
+        std::thread lateServer([&] {
+            const uint32_t question = getNextQuestion();
+            usleep(10 * moment);
+            answer(question);
+        });
+        const std::string isOnline = Run(makeQuestion());
+        lateServer.join();
+        return isOnline == "1";
+    };
+    EXPECT_FALSE(waitsForSilence() && waitsForSilence());
 }
 
 TEST_F(Module, AsksTheServerForScripts) {
