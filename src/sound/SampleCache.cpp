@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <functional>
 #include <iostream>
+#include <string_view>
 #include <utility>
 
 #include "persistence/FilePath.h"
@@ -107,7 +108,10 @@ std::unique_ptr<SoundSample> SampleCache::ReadWave(uint32_t waveNumber) {
 
     std::unique_ptr<SoundSample> sample = ReadSample(musicFileName, wave->substr(0, longestAtOnce),
                                                      wave->size() > longestAtOnce, [wave] { return std::move(*wave); });
-    if (!sample) return fail(std::string("SDL_LoadWAV_IO in munge wav load failed: ") + SDL_GetError());
+    if (!sample) {
+        if (SDL_GetError() == std::string_view(noRoomForSound)) wavesWithoutRoom.insert(waveNumber);
+        return fail(std::string("SDL_LoadWAV_IO in munge wav load failed: ") + SDL_GetError());
+    }
     return sample;
 }
 
@@ -117,6 +121,7 @@ bool SampleCache::OpenMusicFile(const std::string& name) {
     musicFileName.clear();
     musicFileSize = 0;
     damagedWaves.clear();
+    wavesWithoutRoom.clear();
     const FilePath file(name, SoundsDirectory);
     if (!file.Exists()) return false;
     musicFile.open(platform::ResolvePath(file.GetFullPath()), std::ios::binary | std::ios::ate);
@@ -128,7 +133,8 @@ bool SampleCache::OpenMusicFile(const std::string& name) {
 
 void SampleCache::ForgetIdle() {
     // Where others were there may be room now for a wave that found none.
-    if (ForgetIdleSamples(effects) + ForgetIdleSamples(waves) > 0) damagedWaves.clear();
+    if (ForgetIdleSamples(effects) + ForgetIdleSamples(waves) == 0) return;
+    for (const uint32_t wave : std::exchange(wavesWithoutRoom, {})) damagedWaves.erase(wave);
 }
 
 void SampleCache::Clear() {

@@ -38,5 +38,6 @@ class SampleCache {
     std::ifstream musicFile;
     std::string musicFileName;
     int64_t musicFileSize = 0;
-    std::set<uint32_t> damagedWaves;  // that have been reported
+    std::set<uint32_t> damagedWaves;      // that have been reported
+    std::set<uint32_t> wavesWithoutRoom;  // of these
 };

@@ -45,7 +45,7 @@ std::shared_ptr<const void> TakeMemory(size_t size) {
     if (taken.fetch_add(size) + size <= SoundSample::mostMemory)
         return {&taken, [size](const void*) { taken -= size; }};
     taken -= size;
-    SDL_SetError("The sounds in memory would be too long");
+    SDL_SetError("%s", noRoomForSound);
     return nullptr;
 }
 

@@ -293,6 +293,21 @@ TEST_F(SoundManagerTest, MusicIsHeardOnceThereIsRoomForIt) {
     SoundSample::mostMemory = most;
 }
 
+TEST_F(SoundManagerTest, TellsOnceOfADamagedWaveOfTheMusic) {
+    game.Write("Sounds/other.wav", MakeWave({1, 2, 3}));
+    game.Write("Sounds/tune.mng", std::string(12, 'x') + Number(20) + Number(4) + "none");
+    manager->SetMNGFile("tune.mng");
+    testing::internal::CaptureStderr();
+    for (int i = 0; i < 3; ++i) {
+        SoundHandle sound = noSound;
+        EXPECT_TRUE(manager->FindOrLoadSample("other"));
+        EXPECT_FALSE(manager->PlayMungedWave(0, sound, 0, 0, true));
+        Update(102);
+    }
+    const std::string said = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(std::ranges::count(said, '\n'), 1) << said;
+}
+
 TEST_F(SoundManagerTest, ReadsWavesOfTheMusicFile) {
     const std::string wave = MakeWaveBody({1, 2, 3});
     const uint32_t place = 12 + 5 * 8;
