@@ -62,8 +62,9 @@ class FontReader {
 
     // Headings may stand behind tabs.
     static bool IsRow(const std::string& text) {
+        const size_t start = text.find_first_not_of(" \t");
         return text.starts_with(' ') ||
-               (text.starts_with('\t') && text.find_first_of("x.") == text.find_first_not_of('\t'));
+               (text.starts_with('\t') && start != text.npos && text.find_first_of("x.") == start);
     }
 
     void ReadHeading(const std::string& heading, std::istringstream& words) {
