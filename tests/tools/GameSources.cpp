@@ -333,7 +333,11 @@ TEST_F(GameSources, MaySayTheSameTwice) {
     const std::string frame = "gallery toad s16\nsize 8 8\nframe\n";
     folder.Write("source/sprites/toad.pic", frame + frame);
     folder.Write("source/packages/toad/frog.zlk", "");
+    for (const char* const copy : {"toad", "frog"})
+        folder.Write("source/packages/" + std::string(copy) + "/pond-words.catalogue", "TAG \"pond\"\n");
+    testing::internal::CaptureStderr();
     EXPECT_EQ(Make(), "");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 // The game is made all the same.

@@ -204,7 +204,7 @@ void CompareLanguages(const std::vector<fs::path>& files) {
         const bool isTranslation = IsLanguageCode(code);
         const auto other = std::ranges::find_if(files, [&](const fs::path& candidate) {
             const auto [otherName, otherCode] = split(candidate);
-            return otherName == name && (isTranslation ? otherCode.empty() : candidate != file);
+            return otherName == name && (isTranslation ? otherCode.empty() : candidate.filename() != file.filename());
         });
         if (other == files.end()) continue;
         if (!isTranslation)
