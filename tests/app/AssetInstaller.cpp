@@ -332,6 +332,26 @@ TEST_F(AssetInstaller, KeepsTheTextsOfAllLanguages) {
         EXPECT_EQ(App::ReadGameTexts(language).GetText("Brain Parameters", 1), "2") << language;
 }
 
+// Files of packages get small letters only, while "de-AT" and "EN" mean more than "de-at" and "en".
+TEST_F(AssetInstaller, KeepsTheTextsOfLanguagesInCapitals) {
+    const std::string own = "ARRAY \"Brain Parameters\" 2\n\"1\"\n\"2\"\n", other = "ARRAY \"Kite\" 1 \"red\"";
+    const struct {
+        std::string name;
+        std::string second;
+        std::string textsOfSecond;
+        std::string language;
+    } cases[] = {{"kite-de-AT.catalogue", "kite.catalogue", own, "de-AT"},
+                 {"kite-EN.catalogue", "kite-EN-US.catalogue", other, "fr"}};
+    for (const auto& [name, second, textsOfSecond, language] : cases) {
+        game.Write("Catalogue/" + name, own);
+        game.Write("Catalogue/" + second, textsOfSecond);
+        Pack({{name, other}});
+        Install(name, CatalogueDirectory);
+        EXPECT_EQ(App::ReadGameTexts(language).GetText("Brain Parameters", 1), "2") << name;
+        for (const std::string& file : {name, second}) platform::DeleteFile("Catalogue/" + file);
+    }
+}
+
 TEST_F(AssetInstaller, TakesPackagesWithManyTextsInManyLanguages) {
     const DependencyBatch batch;
     for (const std::string name : {"wind", "rain", "snow", "hail"})

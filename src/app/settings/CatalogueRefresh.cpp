@@ -120,13 +120,18 @@ std::map<std::string, std::vector<std::string>> App::ListTextsBeside(const std::
             if (isThere) others.insert(others.begin(), newFile);
             ListLocalisedFiles(directory, language, "*.catalogue", paths, others);
         }
+        std::ranges::sort(paths);
         return paths;
     };
     const bool isTranslation = IsLanguageCode(GetLanguageOfFile(newFile));
     std::map<std::string, std::vector<std::string>> files;
-    for (const std::string& language : languages)
-        if (!isTranslation || std::ranges::count(list(language, true), newFile) > 0)
-            files[language] = list(language, false);
+    for (const std::string& language : languages) {
+        std::vector<std::string> present = list(language, false);
+        const std::vector<std::string> future = list(language, true);
+        // The new one may also hide another that has its name in other letter case, such as "de-AT" or "EN".
+        if (!isTranslation || future != present || std::ranges::count(future, newFile) > 0)
+            files[language] = std::move(present);
+    }
     return files;
 }
 
