@@ -211,11 +211,14 @@ const char* GetPhotoExtension(const std::string& image) {
 }
 
 // Another picture may have the name: then the next one that is free. Who is on a photograph together keeps one file.
-std::string FindPhotoName(const std::string& photo, const std::string& image) {
+std::string FindPhotoName(const std::string& photo, const std::string& nameHere, const std::string& image) {
+    const auto isImage = [&](const FilePath& file) { return platform::ReadWholeFile(file.GetFullPath()) == image; };
+    // It may have got another one on its journey, while scripts remember the old one.
+    if (!nameHere.empty() && isImage(FilePath(nameHere + ".s16", ImagesDirectory))) return nameHere;
     std::string name = photo;
     for (int number = 2;; ++number) {
         const FilePath known(name + ".s16", ImagesDirectory);
-        if (!known.Exists() || platform::ReadWholeFile(known.GetFullPath()) == image) return name;
+        if (!known.Exists() || isImage(known)) return name;
         name = std::to_string(number) + " " + photo;
     }
 }
@@ -224,8 +227,11 @@ std::string FindPhotoName(const std::string& photo, const std::string& image) {
 void Arrival::KeepPhotos() {
     std::vector<LifeEvent>& events = genomes.front().history.events;
     const std::vector<LifeEvent> before = events;
+    const CreatureHistory* const history = theWorld->GetHistories().FindHistory(genomes.front().history.moniker);
     for (const auto& [photo, image] : photos) {
-        const std::string name = FindPhotoName(photo, *image);
+        const auto event = size_t(std::ranges::find(before, photo, &LifeEvent::photo) - before.begin());
+        const bool isKnown = history && event < history->events.size();
+        const std::string name = FindPhotoName(photo, isKnown ? history->events[event].photo : "", *image);
         for (size_t i = 0; i < events.size(); ++i)
             if (before[i].photo == photo) events[i].photo = name;
         const FilePath known(name + ".s16", ImagesDirectory);

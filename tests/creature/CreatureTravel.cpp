@@ -233,14 +233,25 @@ TEST_F(CreatureTravel, KeepsItsPhotographsAmongOthersOfTheirNames) {
     GetHistory(moniker).events[0].photo = "smile";
     game.Write("Images/smile.s16", "a picture");
     EXPECT_EQ(Export(), "0");
+    const CreatureHistory left = GetHistory(moniker);
     MakeWorld();
     theWorld->name = "Other";
     platform::MakeDirectory("My Worlds/Other");
     for (const std::string name : {"smile", "2 smile"}) game.Write("Images/" + name + ".s16", "the player's");
+    event = [&](ZELKMachine& machine) { creature = machine.targ; };
     EXPECT_EQ(Import(), "0");
     EXPECT_EQ(GetHistory(moniker).events[0].photo, "3 smile");
     const FilePath photo("3 smile.s16", ImagesDirectory);
     EXPECT_EQ(platform::ReadWholeFile(photo.GetFullPath()), "a picture");
+
+    // At home scripts know it by its old name.
+    EXPECT_EQ(Export(), "0");
+    MakeWorld();
+    theWorld->name = "Meadow";
+    GetHistory(moniker) = left;
+    game.Write("Images/smile.s16", "a picture");
+    EXPECT_EQ(Import(), "0");
+    EXPECT_EQ(GetHistory(moniker).events[0].photo, "smile");
 }
 
 TEST_F(CreatureTravel, KeepsExportsOfOtherTypesApart) {
