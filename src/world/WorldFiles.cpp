@@ -114,9 +114,12 @@ void World::WriteBasementList() const {
     platform::WriteWholeFile(GetFolder("Basement") + basementList, std::move(bytes).str(), platform::Flush::Later);
 }
 
-// Into a folder of a world. Where other worlds may count on the file, it also stays.
-static bool PutAway(const std::string& file, const std::string& target, bool stays) {
-    return stays ? platform::ShareFile(file, target) : platform::ReplaceFile(file, target, platform::Flush::Later);
+// Into a folder of the world. Where other worlds may count on the file, it also stays, unless it is the world's own:
+// who comes again with other genes would find the name taken.
+static bool PutAway(const FilePath& file, const std::string& path, const std::string& folder, bool stays) {
+    const std::string target = folder + file.GetName();
+    return stays && path != file.GetPathInWorld() ? platform::ShareFile(path, target)
+                                                  : platform::ReplaceFile(path, target, platform::Flush::Later);
 }
 
 void World::SendStrayFilesToBasement() {
@@ -139,7 +142,7 @@ void World::SendStrayFilesToBasement() {
         const bool stay = !FindWorldsWithoutBelongings(name).empty();
         for (const FilePath& file : files)
             if (MayBeMoved(file) && std::ranges::find(filesCreated, file) == filesCreated.end())
-                PutAway(GetPathOfWorld(file), basement + file.GetName(), stay);
+                PutAway(file, GetPathOfWorld(file), basement, stay);
         platform::DeleteFile(basement + basementList);
     }
     filesCreated.clear();
@@ -160,7 +163,7 @@ void World::MovePendingFilesToAttic() {
         if (IsImageFileInUse(path)) pending.push_back(file);
         // Until the world is saved again, each load finds the same list. What was put away once and lies there anew is
         // another world's.
-        else if (!platform::GetFileInfo(attic + file.GetName()) && PutAway(path, attic + file.GetName(), stay))
+        else if (!platform::GetFileInfo(attic + file.GetName()) && PutAway(file, path, attic, stay))
             platform::DeleteFile(GetDirectory() + BelongingsFolder + "/" + file.GetName());
     }
     filesPendingAttic = std::move(pending);

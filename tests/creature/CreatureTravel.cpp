@@ -13,6 +13,7 @@
 #include "creature/CreatureExport.h"
 #include "creature/CreatureFile.h"
 #include "creature/CreatureImport.h"
+#include "creature/genome/Moniker.h"
 #include "creature/language/LinguisticFaculty.h"
 #include "platform/Files.h"
 #include "tests/creature/CreatureTest.h"
@@ -202,6 +203,20 @@ TEST_F(CreatureTravel, TakesNoGenomeOfAnotherWorldAfterAFailure) {
     platform::DeleteFile("My Worlds/Other/Genetics");
     EXPECT_EQ(Import(), "0");
     EXPECT_TRUE(Exists("My Worlds/Other/Genetics/" + moniker + ".gen"));
+}
+
+// The player has changed its genes meanwhile. An earlier program has saved another world, for which files stay.
+TEST_F(CreatureTravel, BringsItselfAgainAfterAVisitThatWasNotSaved) {
+    game.Write("My Worlds/Old/" + std::string(GetWorldArchiveName()));
+    ASSERT_EQ(Export(), "0");
+    MakeWorld();
+    theWorld->name = "Other";
+    ASSERT_TRUE(theWorld->Save());
+    game.Write("My Worlds/Other/Genetics/" + moniker + ".gen", "other genes");
+    theWorld->RecordCreatedFile(GetGenomeFile(moniker));
+    ASSERT_TRUE(Load("Other")) << loadError;
+    EXPECT_TRUE(Exists("My Worlds/Other/Basement/" + moniker + ".gen"));
+    EXPECT_EQ(Import(), "0");
 }
 
 TEST_F(CreatureTravel, TakesChildrenAndPhotographsAlong) {
