@@ -36,6 +36,10 @@ class Meadow : public testing::Test {
             "rtar 4 0 0 seta game \"first\" targ "
             "enum 4 0 0 doif targ ne game \"first\" seta game \"second\" targ endi next");
     }
+    // The first lies there, and no other is in its way.
+    void LeaveFirstAloneAt(const std::string& place) {
+        game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next targ game \"first\" zomb 1 mvsf " + place);
+    }
     void WaitFor(const std::string& answer, const std::string& question) {
         while (!HasFailure() && game.Run(question) != answer) continue;
     }
@@ -99,7 +103,7 @@ TEST_F(Meadow, KeepsItsKeeperWhenThePanelIsMadeAnew) {
 TEST_F(Meadow, GoesOnAsItWasWithANewPanel) {
     Start();
     NameMeadlings();
-    game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next targ game \"first\" mvsf 1700 700 zomb 1");
+    LeaveFirstAloneAt("1700 700");
     constexpr int stop = 4, chooseNext = 6;
     PressButton(chooseNext);
     const std::string isFollowed = "scam null 0 doif trck eq game \"first\" outv 1 endi";
@@ -376,7 +380,7 @@ TEST_F(Meadow, HoldsTheViewWhileTheHandHoldsWhomItFollows) {
 TEST_F(Meadow, FollowsWhoeverWalksOn) {
     Start();
     NameMeadlings();
-    game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next targ game \"first\" zomb 1 mvsf 600 740");
+    LeaveFirstAloneAt("600 740");
     constexpr int chooseNext = 6;
     PressButton(chooseNext);
     const std::string isFollowed = "scam null 0 doif trck eq game \"first\" outv 1 endi";
@@ -415,7 +419,7 @@ TEST_F(Meadow, FollowsWhomTheHandDropsOnTheGate) {
     Start();
     NameMeadlings();
     const std::string first = "targ game \"first\" ";
-    game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next " + first + "zomb 1 mvsf 200 770");
+    LeaveFirstAloneAt("200 770");
     constexpr int chooseNext = 6;
     PressButton(chooseNext);
     const std::string isFollowed = "scam null 0 doif trck eq game \"first\" outv 1 endi";
@@ -436,7 +440,7 @@ TEST_F(Meadow, LetsNobodyThroughTheGateOutOfTheHand) {
     Start();
     NameMeadlings();
     const std::string first = "targ game \"first\" ";
-    game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next " + first + "zomb 1 mvsf 400 770");
+    LeaveFirstAloneAt("400 770");
     TakeInHand(screen, first);
     game.Run("enum 3 8 2 doif gmap posx posy eq 0 mesg wrt+ targ 1000 game \"first\" 0 0 endi next");
     RunTicks(50);
@@ -448,7 +452,7 @@ TEST_F(Meadow, ShowsWhoeverStandsWhereItsEndsMeet) {
     Start();
     NameMeadlings();
     StopWorld();
-    game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next targ game \"first\" mvsf 0 790");
+    LeaveFirstAloneAt("0 790");
     game.Run("targ game \"first\" setv va00 3071.7 subv va00 posx mvsf va00 790");
     ASSERT_EQ(game.Run("targ game \"first\" doif posx gt 3071.5 outv 1 endi"), "1");
     constexpr int chooseNext = 6;
@@ -694,7 +698,7 @@ TEST_F(Meadow, LetsTheViewWaitForWhoeverComesToTheHand) {
     NameMeadlings();
     const auto read = [&](const std::string& value) { return std::stof(game.Run("scam null 0 " + value)); };
     // Nothing else is chosen with the panel, and it goes nowhere by itself.
-    game.Run("enum 4 0 0 doif targ ne game \"first\" kill targ endi next targ game \"first\" zomb 1 mvsf 1250 600");
+    LeaveFirstAloneAt("1250 600");
     constexpr int chooseNext = 6;
     PressButton(chooseNext);
     while (!HasFailure() && game.Run("doif trck eq game \"first\" outv 1 endi") != "1") continue;
