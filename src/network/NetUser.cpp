@@ -56,7 +56,7 @@ void NetworkImplementation::UseDirectoriesOfUser() {
     App::SetUpPrayDirectories();
 }
 
-// What has no name yet had left its world when the program was killed.
+// In earlier programs, what has no name yet had left its world when the program was killed.
 static void NameUnsentCreatures(const std::string& outbox) {
     const std::string_view ending = ".tmp";
     const auto files = platform::ListDirectory(outbox, "*.warp" + std::string(ending));

@@ -1,10 +1,13 @@
 #include <gmock/gmock.h>
 
+#include "common/Catalogue.h"
 #include "common/pray/PrayManager.h"
 #include "platform/Files.h"
 #include "platform/Process.h"
 #include "tests/creature/CreatureTest.h"
 #include "tests/network/RunningModule.h"
+
+using testing::HasSubstr;
 
 namespace {
 
@@ -94,6 +97,26 @@ TEST_F(Travellers, ArePackagesToo) {
     EXPECT_EQ(RunThrough("outs pray agts \"letter\" \"Text\" \"\" outs net: from \"letter\""), "hello6+0");
 }
 
+// The friend's game would set their packages aside.
+TEST_F(Travellers, StayWhenNobodyWouldGetThem) {
+    const AgentHandle creature = AddCreature(Genome::Female, "meadling");
+    const auto expectToStay = [&](const std::string& reason) {
+        EXPECT_THAT(Ask(creature, "outv net: expo \"WARP\" \"6+0\""), HasSubstr(reason));
+        ASSERT_TRUE(creature.IsCreature());
+        EXPECT_EQ(CountFiles(network.manager.warpOutDirectory), 0u);
+    };
+    GoOnline();
+    theCatalogue.ReadText("ARRAY \"pray_allow_chunks warp\" 1 \"GIFT\"", "test");
+    expectToStay("blocked for file extension warp");
+    EXPECT_TRUE(GetApp().RefreshCatalogue());
+
+    game.Write("Images/large.s16", std::string(16'800'000, '\0'));
+    LifeEvent event{};
+    event.photo = "large";
+    GetHistory(GetMoniker(creature)).events = {event};
+    expectToStay("more data than a file may hold");
+}
+
 // The network gives files no other names than these.
 TEST_F(Travellers, ComeFromTheNetworkOnlyUnderItsNames) {
     AgentHandle creature = AddCreature(Genome::Female, "meadling");
@@ -109,7 +132,7 @@ TEST_F(Travellers, ComeFromTheNetworkOnlyUnderItsNames) {
     EXPECT_EQ(GetEvents(moniker).back(), LifeEvent::Imported);
 }
 
-// The program was killed after the creature had left the world, and before the creature could be sent.
+// An earlier program was killed after the creature had left the world, and before the creature could be sent.
 TEST_F(Travellers, LeaveEvenWhenTheProgramEndsBetween) {
     network.SetUser("Alice", "secret");
     const std::string path = network.manager.warpOutDirectory + "1T1-6+0.warp";

@@ -21,31 +21,17 @@ std::string GetOutboxPath(const std::string& user) {
     return path;
 }
 
-// The creature has left the world, and what was written is all that is left of it: it must get a name under which it is
-// sent.
-void SendCreature(const std::string& unfinished, std::string path, const std::string& user) {
-    for (int attempts = 0; !platform::RenameNew(unfinished, path); ++attempts) {
-        if (attempts == 10) throw ZELKMachineRunError("The creature cannot be sent, and stays in " + unfinished);
-        path = GetOutboxPath(user);
-    }
-}
-
 int32_t IntegerRV_EXPO(ZELKMachine& machine) {
     CreatureExport creatureExport;
     creatureExport.type = machine.FetchString();
-    const std::string user = machine.FetchString();
-    const std::string path = GetOutboxPath(user);
-    creatureExport.path = path + ".tmp";
+    creatureExport.path = GetOutboxPath(machine.FetchString());
     creatureExport.isItsOwn = machine.targ == machine.ownr;
     creatureExport.isWarp = true;
     const auto creature = GetTargetCreature(machine);
     const std::string moniker = creature->GetMoniker();
     const CreatureExport::Result result = creatureExport.Run(creature.GetHandle());
-    if (result == CreatureExport::Done) {
-        SendCreature(creatureExport.path, path, user);
-        // Not before: should the game be killed now, the creature comes back from the porch, or is on its way.
-        GetWorld().ForgetGuest(moniker);
-    }
+    // Not before: should the game be killed now, the creature comes back from the porch, or is on its way.
+    if (result == CreatureExport::Done) GetWorld().ForgetGuest(moniker);
     GetNetworkModule().manager.SendOutbox();
     return result;
 }
