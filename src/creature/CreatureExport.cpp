@@ -18,6 +18,7 @@
 #include "creature/genome/GenomeSlots.h"
 #include "creature/genome/Moniker.h"
 #include "network/ModuleInterface.h"
+#include "network/NetManager.h"
 #include "persistence/FilePath.h"
 #include "platform/Files.h"
 #include "platform/LateWrites.h"
@@ -30,8 +31,9 @@ namespace {
 // of the creature would be taken by half of it.
 class GrowingPackage {
   public:
-    explicit GrowingPackage(const std::string& wantedPath)
-        : wantedPath(platform::ResolvePath(wantedPath)),
+    GrowingPackage(const std::string& wantedPath, bool isWarp)
+        : isWarp(isWarp),
+          wantedPath(platform::ResolvePath(wantedPath)),
           before(platform::GetFileInfo(wantedPath)),
           path(before ? this->wantedPath : platform::MakeUnfinishedPath(this->wantedPath)) {}
     ~GrowingPackage() {
@@ -52,8 +54,9 @@ class GrowingPackage {
         try {
             append(path);
             // Else nobody could take the creature in again.
-            const std::string violation = PrayManager::FindViolation(path, wantedPath);
-            if (!violation.empty()) throw BasicException("The creature does not fit into a package: " + violation);
+            const std::string obstacle =
+                isWarp ? NetManager::FindObstacle(path, wantedPath) : PrayManager::FindViolation(path, wantedPath);
+            if (!obstacle.empty()) throw BasicException("The creature does not fit into a package: " + obstacle);
             Complete();
         } catch (const PrayException& error) {
             if (error.GetCode() != PrayException::CannotWrite) throw;
@@ -69,6 +72,7 @@ class GrowingPackage {
         isComplete = true;
     }
 
+    bool isWarp;
     std::string wantedPath;
     std::optional<platform::FileInfo> before;
     std::string path;  // where it grows
@@ -174,7 +178,7 @@ CreatureExport::Result CreatureExport::Run(const AgentHandle& handle) const {
 
     const int32_t version = ChooseVersion(creature, isExtended && !isWarp);
     CreatureLoad load(PrayManager::GetLargestChunk(path));
-    GrowingPackage(path).Write([&](const std::string& file) {
+    GrowingPackage(path, isWarp).Write([&](const std::string& file) {
         const auto add = [&](const std::string& name, const std::string& type, const std::string& data) {
             load.AddChunk(data);
             packages.AddChunkToFile(name, type, file, data);

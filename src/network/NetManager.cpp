@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "common/Characters.h"
+#include "common/pray/PrayManager.h"
 #include "network/ArrivedFiles.h"
 #include "network/NetLog.h"
 #include "platform/Files.h"
@@ -74,6 +75,12 @@ std::string NetManager::MakeWarpFileName(const std::string& directory, const std
 std::string NetManager::MakeOutboxFileName(std::string_view user) {
     const ZandorId id = ParseUserId(user);
     return id.IsValid() ? MakeWarpFileName(warpOutDirectory, FormatUserId(id)) : std::string();
+}
+
+std::string NetManager::FindObstacle(const std::string& package, const std::string& outboxPath) {
+    const auto info = platform::GetFileInfo(package);
+    if (info && info->size > longestFile) return "It is larger than the network can carry";
+    return PrayManager::FindViolation(package, outboxPath);
 }
 
 // --- What arrives ---

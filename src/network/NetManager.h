@@ -42,6 +42,8 @@ class NetManager {
     // A new path for a file that goes to the user: write the file elsewhere and rename it. Empty when the text names
     // nobody.
     std::string MakeOutboxFileName(std::string_view user);
+    // Why nobody would get the package if it had the new path; empty when all is well.
+    static std::string FindObstacle(const std::string& package, const std::string& outboxPath);
 
     // Sends it to the scripts of another user. False when the client cannot.
     bool SendScriptMessage(const ZandorId& recipient, std::string_view body);

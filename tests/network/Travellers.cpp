@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <random>
+
 #include "common/Catalogue.h"
 #include "common/pray/PrayManager.h"
 #include "platform/Files.h"
@@ -7,7 +10,9 @@
 #include "tests/creature/CreatureTest.h"
 #include "tests/network/RunningModule.h"
 
+using testing::AllOf;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 namespace {
 
@@ -97,7 +102,7 @@ TEST_F(Travellers, ArePackagesToo) {
     EXPECT_EQ(RunThrough("outs pray agts \"letter\" \"Text\" \"\" outs net: from \"letter\""), "hello6+0");
 }
 
-// The friend's game would set their packages aside.
+// The friend's game would set their packages aside, or the network does not carry them.
 TEST_F(Travellers, StayWhenNobodyWouldGetThem) {
     const AgentHandle creature = AddCreature(Genome::Female, "meadling");
     const auto expectToStay = [&](const std::string& reason) {
@@ -110,11 +115,22 @@ TEST_F(Travellers, StayWhenNobodyWouldGetThem) {
     expectToStay("blocked for file extension warp");
     EXPECT_TRUE(GetApp().RefreshCatalogue());
 
-    game.Write("Images/large.s16", std::string(16'800'000, '\0'));
+    std::string noise(16'800'000, '\0');
+    std::ranges::generate(noise, std::minstd_rand());
+    game.Write("Images/large.s16", noise);
     LifeEvent event{};
     event.photo = "large";
     GetHistory(GetMoniker(creature)).events = {event};
     expectToStay("more data than a file may hold");
+    game.Write("Images/large.s16", noise.substr(noise.size() / 2));
+    GetHistory(GetMoniker(creature)).events = {event, event};
+    const std::string tooLarge = "larger than the network can carry";
+    expectToStay(tooLarge);
+
+    game.Write("My Worlds/Meadow/Journal/noise", noise);
+    game.Write("My Worlds/Meadow/Journal/noise.txt", "\"en\"\ninline FILE \"noise\" \"noise\"\n");
+    EXPECT_THAT(RunThrough("outv net: make 0 \"noise.txt\" \"6+0\" va00 outs va00"),
+                AllOf(StartsWith("1"), HasSubstr(tooLarge)));
 }
 
 // The network gives files no other names than these.

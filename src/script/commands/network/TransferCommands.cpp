@@ -48,7 +48,11 @@ int32_t IntegerRV_MAKE(ZELKMachine& machine) {
     const std::string path = GetOutboxPath(user);
     const std::string unfinished = platform::MakeUnfinishedPath(path);
     std::string report;
-    const bool isMade = RunEmbeddedPrayBuilder(journal, sourceName, unfinished, report);
+    bool isMade = RunEmbeddedPrayBuilder(journal, sourceName, unfinished, report);
+    if (const std::string obstacle = isMade ? NetManager::FindObstacle(unfinished, path) : ""; !obstacle.empty()) {
+        report += "The package cannot be sent: " + obstacle + "\n";
+        isMade = false;
+    }
     reportVariable.SetString(report);
     if (!isMade || !platform::RenameNew(unfinished, path)) {
         platform::DeleteFile(unfinished);
