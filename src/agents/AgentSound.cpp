@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cmath>
+#include <string_view>
 
+#include <SDL3/SDL_error.h>
 #include <SDL3/SDL_timer.h>
 
 #include "agents/Agent.h"
@@ -11,6 +13,7 @@
 #include "display/cameras/MainCamera.h"
 #include "display/engine/DisplayEngine.h"
 #include "sound/SoundManager.h"
+#include "sound/WaveFile.h"
 #include "world/map/Map.h"
 #include "world/World.h"
 
@@ -80,8 +83,8 @@ void Agent::PlayControlledSound(const std::string& name, bool isLooping) {
     SoundHandle handle = noSound;
     if (GetSoundPlacement(volume, pan)) {
         SoundSample* const sample = theSoundManager->FindOrLoadSample(name);
-        if (!sample) return;
-        handle = theSoundManager->StartChannel(*sample, volume, pan, isLooping, true);
+        if (!sample && SDL_GetError() != std::string_view(noRoomForSound)) return;
+        if (sample) handle = theSoundManager->StartChannel(*sample, volume, pan, isLooping, true);
     }
     // One that goes on can still be heard later.
     if (handle == noSound && !isLooping) return;

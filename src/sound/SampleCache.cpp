@@ -32,8 +32,8 @@ std::unique_ptr<SoundSample> ReadSample(const std::string& name, std::string beg
     std::unique_ptr<SoundSample> sample = ReadWaveFile(beginning);
     if (sample && isLong) {
         sample->whole = std::make_shared<LongSound>(name, readAll);
-    } else if (isLong && beginning.starts_with("RIFF")) {
-        // A long description may come before the sound itself.
+    } else if (isLong && beginning.starts_with("RIFF") && SDL_GetError() != std::string_view(noRoomForSound)) {
+        // A long description may come before the sound itself. What finds no room is tried again and again.
         std::string wave = readAll();
         sample = ReadWaveFile(wave);
     }

@@ -1,5 +1,7 @@
 #include <SDL3/SDL_init.h>
 
+#include <utility>
+
 #include "common/Dialect.h"
 #include "sound/MidiPlayer.h"
 #include "sound/music/MusicManager.h"
@@ -83,6 +85,16 @@ TEST_F(SoundWords, ControlOneSound) {
     EXPECT_EQ(Ask("sndl \"drum\" sndc \"bell\" sndw"), blocks);
     EXPECT_EQ(agent.soundName, "drum");
     EXPECT_EQ(Ask("fade sndw"), "");
+}
+
+TEST_F(SoundWords, LoopWhatFoundNoRoomOnceThereIsSome) {
+    const size_t most = std::exchange(SoundSample::mostMemory, 0);
+    EXPECT_EQ(Ask("sndc \"drum\" sndw sndl \"bell\""), "");
+    SoundSample::mostMemory = most;
+    game.Write("Sounds/damaged.wav", "RIFF");
+    EXPECT_EQ(Ask("sndl \"damaged\""), "");
+    for (int i = 0; i < 5; ++i) agent.Update();
+    EXPECT_EQ(CountUsers("bell"), 1);
 }
 
 TEST_F(SoundWords, LeaveNoSoundOfAnAgentThatIsGone) {
