@@ -523,8 +523,12 @@ bool DeleteTree(std::string_view directory) {
     std::string native = LocateName(directory);
     // With a separator at the end a link would mean the directory that it points to.
     native.erase(native.find_last_not_of('/') + 1);
-    const OwnChange change(native);
     std::error_code error;
+    if (const fs::file_status found = fs::status(native, error); fs::exists(found) && !fs::is_directory(found)) {
+        errno = ENOTDIR;
+        return false;
+    }
+    const OwnChange change(native);
     fs::remove_all(native, error);
     if (error == std::errc::permission_denied) {
         AllowChanges(native);

@@ -59,6 +59,7 @@ bool ShareFile(std::string_view from, std::string_view to);
 bool UnshareFile(std::string_view path);
 // True when no such file is left. Never deletes a directory.
 bool DeleteFile(std::string_view path);
+// True when no such directory is left. Never deletes a file in its place.
 bool DeleteTree(std::string_view directory);
 // One level. True when the directory is there afterwards.
 bool MakeDirectory(std::string_view path);

@@ -128,6 +128,15 @@ TEST_F(FileWords, TakeNoFolderOfTheGameForAWorld) {
     EXPECT_TRUE(Exists("Bootstrap/start.zlk"));
     EXPECT_FALSE(Exists("Bootstrap/Journal"));
     EXPECT_TRUE(Exists("Pictures/of old/dot.s16"));
+    // Nor do the settings, which lie there, too.
+    for (const char* const file : {"machine.cfg", "settings"}) game.Write(file);
+    std::filesystem::create_symlink("settings", "user.cfg");
+    for (const std::string file : {"machine.cfg", "user.cfg"}) {
+        testing::internal::CaptureStderr();
+        RunThrough("delw \"" + file + "\"");
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("World::Delete"));
+        EXPECT_TRUE(std::filesystem::exists(file)) << file;
+    }
     RunThrough("delw \"Pond\"");
     EXPECT_FALSE(Exists("Pond"));
     platform::SetForeignDirectories({});
