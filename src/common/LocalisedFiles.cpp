@@ -14,7 +14,12 @@ namespace {
 struct Language {
     std::string_view name;
     std::string_view region;
-    bool operator==(const Language&) const = default;
+    // Files of packages are installed in small letters: "de-at" is "de-AT".
+    bool operator==(const Language& other) const {
+        return name == other.name && std::ranges::equal(region, other.region, [](char left, char right) {
+                   return ToLower(left) == ToLower(right);
+               });
+    }
 };
 
 // "de-AT" is the language "de" in the region "AT".

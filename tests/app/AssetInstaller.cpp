@@ -332,7 +332,15 @@ TEST_F(AssetInstaller, KeepsTheTextsOfAllLanguages) {
         EXPECT_EQ(App::ReadGameTexts(language).GetText("Brain Parameters", 1), "2") << language;
 }
 
-// Files of packages get small letters only, while "de-AT" and "EN" mean more than "de-at" and "en".
+TEST_F(AssetInstaller, BringsTextsForRegions) {
+    Pack({{"kite.catalogue", "TAG \"Kite\" \"kite\""}, {"kite-pt-BR.catalogue", "TAG \"Kite\" \"pipa\""}});
+    for (const char* const name : {"kite.catalogue", "kite-pt-BR.catalogue"})
+        EXPECT_TRUE(Install(name, CatalogueDirectory));
+    for (const auto& [language, text] : {std::pair("pt-BR", "pipa"), std::pair("pt", "kite")})
+        EXPECT_EQ(App::ReadGameTexts(language).GetText("Kite", 0), text) << language;
+}
+
+// Files of packages get small letters only, while "EN" means more than "en".
 TEST_F(AssetInstaller, KeepsTheTextsOfLanguagesInCapitals) {
     const std::string own = "ARRAY \"Brain Parameters\" 2\n\"1\"\n\"2\"\n", other = "ARRAY \"Kite\" 1 \"red\"";
     const struct {
