@@ -137,13 +137,17 @@ TEST_F(AssetInstaller, LeavesExportedCreaturesAlone) {
 // A world may have the only one, where its creature came in from another.
 TEST_F(AssetInstaller, LeavesTheGenesOfCreaturesAlone) {
     DirectoryManager::SetCurrentWorldName([] { return "Pond"; });
-    game.Write("My Worlds/Pond/Genetics/001-fern-x.gen", "genes");
-    game.Write("Genetics/002-clay-x.gen", "genes");
-    game.Write("Genetics/meadling.gen", "genes");
-    for (const std::string name : {"001-Fern-x.gen", "002-clay-x.GEN", "meadling.gen"}) {
+    const std::string id = "-4jxy5-l35jd-yhfmn-nhcld";
+    game.Write("My Worlds/Pond/Genetics/001-fern" + id + ".gen", "genes");
+    for (const std::string& name : {"002-clay" + id, "meadling"s, "001-red"s})
+        game.Write("Genetics/" + name + ".gen", "genes");
+    for (const std::string& name :
+         {"001-Fern" + id + ".gen", "002-clay" + id + ".GEN", "meadling.gen"s, "001-red.gen"s}) {
         Pack({{name, "poison"}});
         EXPECT_TRUE(Install(name, GeneticsDirectory));
-        EXPECT_EQ(Read(FilePath(name, GeneticsDirectory).GetFullPath()), name == "meadling.gen" ? "poison" : "genes");
+        EXPECT_EQ(Read(FilePath(name, GeneticsDirectory).GetFullPath()),
+                  name.find(id) == name.npos ? "poison" : "genes")
+            << name;
     }
 }
 

@@ -193,8 +193,10 @@ bool MayReplace(const std::string& name, const std::string& present) {
     if (!extension.empty() && !presentExtension.empty() && extension != presentExtension) return false;
     // A creature that was exported lives nowhere else, and is older than the one that its package brought.
     if (extension == "creature" || extension == "lxcreature") return false;
-    // Creatures live by theirs, and would change as they age. The genomes that eggs hatch from have other names.
-    if (extension == "gen" && IsMoniker(name)) return false;
+    // Creatures live by theirs, and would change as they age. The genomes that eggs hatch from have other names, or
+    // shorter ones, such as "001-red".
+    constexpr size_t shortestMoniker = 32;
+    if (extension == "gen" && IsMoniker(name) && StripExtension(name).size() >= shortestMoniker) return false;
     // Nobody can take a photograph again. The package means another picture of that name.
     if (IsMadeImage(present) && IsInAlbum(name)) return false;
     int32_t isWanted = 1;
