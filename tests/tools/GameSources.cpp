@@ -334,7 +334,7 @@ TEST_F(GameSources, MaySayTheSameTwice) {
     folder.Write("source/sprites/toad.pic", frame + frame);
     folder.Write("source/packages/toad/frog.zlk", "");
     for (const char* const copy : {"toad", "frog"})
-        folder.Write("source/packages/" + std::string(copy) + "/pond-words.catalogue", "TAG \"pond\"\n");
+        folder.Write("source/packages/" + std::string(copy) + "/pond-de.catalogue", "TAG \"pond\"\n");
     testing::internal::CaptureStderr();
     EXPECT_EQ(Make(), "");
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
@@ -354,6 +354,9 @@ TEST_F(GameSources, TellWhatPlayersWouldMiss) {
     folder.Write("source/packages/toad-red.pray", "\"en\" group AGNT \"Red toad\"");
     folder.Write("source/packages/hop-far.catalogue", "TAG \"far\"\n");
     folder.Write("source/packages/hop.catalogue", "TAG \"hop\"\n");
+    // Others may have a "newt-red".
+    folder.Write("source/packages/newt-blue.pray", "\"en\" group AGNT \"Newt\"");
+    folder.Write("source/packages/newt-words.catalogue", "TAG \"newt\"\n");
     folder.Write("source/catalogue/minds.catalogue",
                  "ARRAY \"Creature Reach\" 2 \"5\" \"5\" ARRAY \"Learnt Specials\" 1 \"yes\"");
     testing::internal::CaptureStderr();
@@ -372,6 +375,9 @@ TEST_F(GameSources, TellWhatPlayersWouldMiss) {
                                 "this file or frog-help.catalogue"));
     EXPECT_THAT(said, HasSubstr("toad-red.pray: hint: the game takes \"red\" for a language"));
     EXPECT_THAT(said, HasSubstr("hop-far.catalogue: hint: the game takes \"far\" for a language"));
+    EXPECT_THAT(said, HasSubstr("newt-blue.pray: hint: the game takes \"blue\" for a language"));
+    EXPECT_THAT(said, HasSubstr("newt-words.catalogue: hint: the game takes \"words\" for a language"));
+    EXPECT_THAT(said, Not(HasSubstr("takes \"de\"")));
 }
 
 TEST_F(GameSources, SpeakInTheLettersOfTheGame) {

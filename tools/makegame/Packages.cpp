@@ -7,6 +7,7 @@
 
 #include "app/assets/AgentDependencies.h"
 #include "common/Lexer.h"
+#include "common/LocalisedFiles.h"
 #include "common/pray/PrayBuilder.h"
 #include "common/pray/PrayManager.h"
 #include "platform/Process.h"
@@ -148,6 +149,20 @@ void CheckAgents(const fs::path& source, const fs::path& package, std::map<std::
     }
 }
 
+// Of files whose names differ only behind a dash the game reads one, and players have packages of others, too.
+void CompareNames(std::vector<fs::path> files) {
+    std::erase_if(files, [](const fs::path& file) {
+        const std::string language = GetLanguageOfFile(file.string());
+        if (language.empty() || IsLanguageCode(language)) return false;
+        const std::string name = file.filename().string(), start = name.substr(0, name.find('-'));
+        PrintHint(file, 0,
+                  "the game takes \"" + language + "\" for a language, and reads only one of all files \"" + start +
+                      "\" and \"" + start + "-...\", whoever made them");
+        return true;
+    });
+    CompareLanguages(files);
+}
+
 std::string CompilePackage(const fs::path& source, const fs::path& parts, std::map<std::string, fs::path>& agents) {
     // In a folder of its own: others may hold agents of the same name.
     const fs::path package = parts / source.stem() / source.stem().concat(".agents");
@@ -173,7 +188,7 @@ void MakePackages(const fs::path& folder, MadeFolder& made) {
     const fs::path catalogue = folder.parent_path() / "catalogue";
     std::ranges::copy(ListSources(catalogue, ".catalogue"), std::back_inserter(sources));
     std::ranges::copy(ListFolders(catalogue), std::back_inserter(sources));
-    for (const char* const extension : {".pray", ".catalogue"}) CompareLanguages(ListSources(folder, extension));
+    for (const char* const extension : {".pray", ".catalogue"}) CompareNames(ListSources(folder, extension));
     std::vector<fs::path> changed;
     for (const fs::path& source : ListSources(folder, ".pray")) {
         std::vector<fs::path> own = {source};
