@@ -253,6 +253,18 @@ TEST_F(GameSources, CanChangeTheLetterCaseOfTheirNames) {
     EXPECT_FALSE(std::filesystem::exists(folder / "made/Images/toad.s16"));
 }
 
+// The first try has made the picture of the copy.
+TEST_F(GameSources, KeepTheirPicturesWhenACopyWasForgotten) {
+    ASSERT_EQ(Make(), "");
+    const std::string dot = folder.Read("made/Images/dot.s32");
+    const std::string frame = " s32\nsize 8 8\nframe\n";
+    folder.Write("source/sprites/bird.pic", "gallery dot" + frame);
+    EXPECT_THAT(Make(), HasSubstr("bird.pic makes Images/dot.s32 already"));
+    folder.Write("source/sprites/bird.pic", "gallery bird" + frame);
+    EXPECT_EQ(Make(), "");
+    EXPECT_TRUE(folder.Read("made/Images/dot.s32") == dot);
+}
+
 // The game reads them all.
 TEST_F(GameSources, MayLieInFoldersThatDifferInLetterCase) {
     folder.Write("source/scripts/020 DOT/dot.zlk", "outs \"DOT\"\n");

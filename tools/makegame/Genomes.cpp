@@ -496,8 +496,7 @@ void MakeGenomes(const fs::path& folder, MadeFolder& made) {
         std::string bytes(genomeFileMark);
         for (const MadeGene& gene : genes) bytes += gene.header + gene.data;
         made.Write(name, bytes.append(genomeEndMark));
-        if (CanBeRead(made.GetPathForWriting(name), genes)) continue;
-        fs::remove(made.GetPathForWriting(name));
-        throw SourceError(file, "the engine cannot read its genes back");
+        if (!CanBeRead(made.GetPathForWriting(name), genes))
+            throw SourceError(file, "the engine cannot read its genes back");
     }
 }

@@ -31,6 +31,8 @@ MadeFolder::MadeFolder(Path folder, const Path& program)
     : folder(std::move(folder)), unfinished(this->folder / ".unfinished") {
     programTime = fs::last_write_time(program);
     fs::create_directories(this->folder);
+    // An earlier try may have made the same files of other sources.
+    if (Holds(unfinished)) fs::remove_all(unfinished);
 }
 
 bool MadeFolder::Needs(const std::string& name, const std::vector<Path>& sources, int line) {
@@ -42,15 +44,10 @@ bool MadeFolder::Needs(const std::string& name, const std::vector<Path>& sources
                               : first->second.string() + " makes " + first->first + " already");
     CheckWay(name);
     std::error_code missing;
-    auto time = fs::last_write_time(unfinished / name, missing);
-    if (missing) time = fs::last_write_time(folder / name, missing);
+    const auto time = fs::last_write_time(folder / name, missing);
     // The clock of files stands still for milliseconds: what has the same time may be newer.
-    const bool isNeeded = missing || time < programTime || std::ranges::any_of(sources, [&](const Path& source) {
-                              return GetTimeOfChange(source) >= time;
-                          });
-    // What an earlier try has left in another letter case would be written into, and keep its name.
-    if (isNeeded) platform::DeleteFile(GetPathForWriting(name).string());
-    return isNeeded;
+    return missing || time < programTime ||
+           std::ranges::any_of(sources, [&](const Path& source) { return GetTimeOfChange(source) >= time; });
 }
 
 void MadeFolder::Write(const std::string& name, std::string_view bytes) {
@@ -80,7 +77,6 @@ size_t MadeFolder::PutInPlace() const {
         fs::rename(unfinished / name, folder / name);
         ++newCount;
     }
-    // What is left was made from a source that has gone meanwhile.
     fs::remove_all(unfinished);
     return newCount;
 }

@@ -13,8 +13,7 @@
 // all that it holds, so that files whose sources are gone go too.
 //
 // New files wait in a folder of their own until all of them are there: a mistake in one source must not leave half a
-// new game, least of all under one that is running. What has been made by then is not made again when the mistake is
-// gone.
+// new game, least of all under one that is running.
 class MadeFolder {
   public:
     using Path = std::filesystem::path;

@@ -301,8 +301,6 @@ void MakeSettings(const fs::path& game, MadeFolder& made) {
         for (const char* const needed : {"Game Name", "Main Directory"})
             if (name == machineFile && !settings.contains(needed))
                 throw SourceError(game / name, "the line \"" + std::string(needed) + "\" is missing");
-        // What an earlier try has left knows nothing of what was played since.
-        fs::remove(made.GetPathForWriting(name));
         const std::string present = made.Read(name);
         const bool isOld = made.Needs(name, {game / name});
         const std::string wanted = isOld ? text : AddNewSettings(present, settings);
