@@ -273,6 +273,13 @@ TEST_F(GameSources, MayLieInFoldersThatDifferInLetterCase) {
     EXPECT_THAT(folder.Read("made/Bootstrap/020 dot/dot.zlk"), HasSubstr("new: simp"));
 }
 
+TEST_F(GameSources, MayBeLinks) {
+    folder.Write("source/packages/frog.zlk", "outs \"frog\"\n");
+    std::filesystem::create_symlink("../../packages/frog.zlk", folder / "source/scripts/020 dot/toad.zlk");
+    EXPECT_EQ(Make(), "");
+    EXPECT_EQ(folder.Read("made/Bootstrap/020 dot/toad.zlk"), "outs \"frog\"\n");
+}
+
 TEST_F(GameSources, MayGoBackToOlderOnes) {
     const std::string dot = folder / "source/scripts/020 dot/dot.zlk", old = folder.Write("old.zlk", "outs \"old\"\n");
     std::filesystem::last_write_time(old, std::filesystem::last_write_time(dot) - std::chrono::hours(1));

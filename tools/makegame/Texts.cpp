@@ -111,7 +111,7 @@ void ReportMissingTranslations(const fs::path& file, const fs::path& first) {
 // and BOOT reads one folder deeper.
 void ReportIdleScripts(const fs::path& folder, const std::vector<fs::path>& files) {
     std::vector<std::string> places;
-    for (const fs::path& file : files) places.push_back(ToLower(fs::relative(file, folder).string()));
+    for (const fs::path& file : files) places.push_back(ToLower(file.lexically_relative(folder).string()));
     const bool hasSwitcher =
         std::ranges::any_of(places, [](const std::string& place) { return place.starts_with("000 switcher/"); });
     for (size_t i = 0; i < files.size(); ++i) {
@@ -335,7 +335,7 @@ void MakeScripts(const fs::path& folder, MadeFolder& made) {
     const std::vector<fs::path> files = ListSources(folder, ".zlk");
     ReportIdleScripts(folder, files);
     for (const fs::path& file : files) {
-        const std::string name = "Bootstrap/" + fs::relative(file, folder).string();
+        const std::string name = "Bootstrap/" + file.lexically_relative(folder).string();
         if (made.Needs(name, {file})) made.Write(name, ReadScripts(file));
     }
 }
