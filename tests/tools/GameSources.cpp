@@ -425,12 +425,12 @@ TEST_F(GameSources, MayHaveLineEndsOfWindows) {
     EXPECT_EQ(folder.Read("made/Genetics/a.gen"), folder.Read("made/Genetics/b.gen"));
 }
 
-TEST_F(GameSources, MayBeIndentedByTabs) {
+TEST_F(GameSources, MayHaveTabsInPlaceOfBlanks) {
     const std::string font = "height 1\nletters 0 missing\n x\n";
     const std::string genome = "genus 0\nlobe toad time=1 size=1x1 tissue=0\n init stop\n update nop\n";
-    const auto withTabs = [](const std::string& text) { return std::regex_replace(text, std::regex("\n "), "\n\t"); };
+    const auto withTabs = [](const std::string& text) { return std::regex_replace(text, std::regex(" "), "\t"); };
     folder.Write("source/sprites/a.font", font);
-    folder.Write("source/sprites/b.font", withTabs(font) + "\t\n");
+    folder.Write("source/sprites/b.font", withTabs(font) + "\t\n#\n#\tInk\n");
     folder.Write("source/genetics/a.genome", genome);
     // Also genes themselves.
     folder.Write("source/genetics/b.genome", withTabs(genome).replace(genome.find("lobe"), 0, "\t"));

@@ -4,6 +4,7 @@
 #include <set>
 #include <sstream>
 
+#include "common/Characters.h"
 #include "tools/makegame/Canvas.h"
 #include "tools/makegame/Gallery.h"
 #include "tools/makegame/MadeFolder.h"
@@ -37,7 +38,7 @@ class FontReader {
     std::vector<Picture> Read() {
         for (std::string text; std::getline(input, text);) {
             ++line;
-            if (text.starts_with("# ")) continue;
+            if (text.starts_with('#') && (text.size() == 1 || IsSpace(text[1]))) continue;
             std::istringstream words(text);
             if (IsRow(text))
                 ReadRow(words);

@@ -73,8 +73,8 @@ void GenomeLine::CheckIsEmpty() const {
 }
 
 std::string GenomeLine::TakeRule(const std::string& name) {
-    const auto rule =
-        std::ranges::find_if(rules, [&](const std::string& text) { return text.starts_with(name + " "); });
+    const auto isNamed = [&](const std::string& text) { return text.starts_with(name) && IsSpace(text[name.size()]); };
+    const auto rule = std::ranges::find_if(rules, isNamed);
     if (rule == rules.end()) return {};
     const std::string text = rule->substr(name.size());
     rules.erase(rule);
