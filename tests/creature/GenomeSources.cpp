@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "common/Catalogue.h"
@@ -115,11 +116,14 @@ TEST_F(GenomeSources, TellTheirMistakes) {
          " nop; nop; nop; nop",
          "at most 16 instructions"},
         {"tract noun 0-2 1 > driv 0-1 1 time=3", "\"2\" must be a number from 0 to 1"},
+        {"organ clock=1 damage=1 life=1 phase=1 noenergy=1\n  initial 35 255",
+         "no rule of its own: \"initial 35 255\""},
     };
     for (const auto& [line, message] : cases) {
         Write("small", small + line + "\n");
         const std::string answer = Make();
-        EXPECT_THAT(answer, HasSubstr("small.genome:9: ")) << line;
+        const auto number = 9 + std::ranges::count(line, '\n');
+        EXPECT_THAT(answer, HasSubstr("small.genome:" + std::to_string(number) + ": ")) << line;
         EXPECT_THAT(answer, HasSubstr(message));
     }
 }

@@ -69,16 +69,21 @@ bool GenomeLine::TakeFlag(const std::string& word) {
 void GenomeLine::CheckIsEmpty() const {
     if (HasWords()) Fail("\"" + words[next] + "\" is too much here");
     if (!settings.empty()) Fail("\"" + keyword + "\" knows no \"" + settings.begin()->first + "=\"");
-    if (!rules.empty()) Fail("no rule of its own: \"" + rules.front() + "\"");
+    if (!rules.empty())
+        throw SourceError(rules.front().file, rules.front().number,
+                          "no rule of its own: \"" + rules.front().text + "\"");
 }
 
-std::string GenomeLine::TakeRule(const std::string& name) {
-    const auto isNamed = [&](const std::string& text) { return text.starts_with(name) && IsSpace(text[name.size()]); };
-    const auto rule = std::ranges::find_if(rules, isNamed);
-    if (rule == rules.end()) return {};
-    const std::string text = rule->substr(name.size());
-    rules.erase(rule);
-    return text;
+GenomeLine::Rule GenomeLine::TakeRule(const std::string& name) {
+    const auto isNamed = [&](const Rule& rule) {
+        return rule.text.starts_with(name) && IsSpace(rule.text[name.size()]);
+    };
+    const auto found = std::ranges::find_if(rules, isNamed);
+    if (found == rules.end()) return {};
+    Rule rule = *found;
+    rule.text.erase(0, name.size());
+    rules.erase(found);
+    return rule;
 }
 
 std::string GenomeLine::GetPlace() const {

@@ -26,8 +26,14 @@ class GenomeLine {
     void CheckIsEmpty() const;
 
     // Indented lines below it: the rules of a lobe or tract.
-    void AddRule(const std::string& text) { rules.push_back(text); }
-    std::string TakeRule(const std::string& name);
+    struct Rule {
+        std::filesystem::path file;
+        int number = 0;
+        std::string text;
+    };
+    void AddRule(const Rule& rule) { rules.push_back(rule); }
+    // Without its name; empty when there is none.
+    Rule TakeRule(const std::string& name);
 
     // Lines for the same place replace each other where one genome is built on another.
     std::string GetPlace() const;
@@ -48,5 +54,5 @@ class GenomeLine {
     std::vector<std::string> words;
     size_t next = 0;
     std::map<std::string, std::string> settings;
-    std::vector<std::string> rules;
+    std::vector<Rule> rules;
 };

@@ -131,10 +131,11 @@ void MakeOrgan(GeneBytes& gene, GenomeLine& line, const LobePlans&) {
 
 void AddRules(GeneBytes& gene, GenomeLine& line) {
     for (const char* const name : {"init", "update"}) {
+        const GenomeLine::Rule rule = line.TakeRule(name);
         try {
-            gene.Add(MakeBrainRule(line.TakeRule(name)));
+            gene.Add(MakeBrainRule(rule.text));
         } catch (const std::invalid_argument& error) {
-            line.Fail(error.what());
+            throw SourceError(rule.file, rule.number, error.what());
         }
     }
 }
@@ -351,7 +352,7 @@ std::vector<GenomeLine> ReadLines(const fs::path& file, std::vector<fs::path>& f
         if (text.empty()) continue;
         if (IsRule(text)) {
             if (lines.empty()) throw SourceError(file, number, "a rule without its lobe or tract");
-            lines.back().AddRule(text.substr(text.find_first_not_of(" \t")));
+            lines.back().AddRule({file, number, text.substr(text.find_first_not_of(" \t"))});
             continue;
         }
         GenomeLine line(file, number, text);
