@@ -91,7 +91,19 @@ TEST_F(GenomeSources, HalfLivesMayChangeWithAge) {
     Genome genome = Load("small");
     genome.SetAge(2);
     EXPECT_EQ(Read(genome, ChemistryGene, HalfLivesGene, ChemistryGeneSubtypeCount, 5),
-              (std::vector<int>{255, 255, 255, 40, 255}));
+              (std::vector<int>{255, 255, 255, 40, 20}));
+}
+
+TEST_F(GenomeSources, ChangeOnlyTheHalfLivesThatTheyName) {
+    Write("frog", "genus 0\nhalflives 3=10 4=20 mut=5 frozen\n");
+    Write("newt", "include frog\nhalflives 4=30\nhalflives 5=40 male\n");
+    Write("toad", "genus 0\nhalflives 3=10 4=30 mut=5 frozen\nhalflives 3=10 4=30 5=40 male\n");
+    // Also those that the included genome has for some.
+    Write("tadpole", "genus 0\nhalflives 3=10 4=20 mut=5 frozen\nhalflives 5=40 male\n");
+    Write("eft", "include tadpole\nhalflives 4=30\n");
+    ASSERT_EQ(Make(), "");
+    EXPECT_EQ(folder.Read("made/Genetics/eft.gen"), folder.Read("made/Genetics/toad.gen"));
+    EXPECT_EQ(folder.Read("made/Genetics/newt.gen"), folder.Read("made/Genetics/toad.gen"));
 }
 
 TEST_F(GenomeSources, TellTheirMistakes) {
@@ -106,6 +118,7 @@ TEST_F(GenomeSources, TellTheirMistakes) {
         {"initial 35 255 7", "\"7\" is too much here"},
         {"organ clock=1 damage=1 life=1 phase=1 noenergy=1 speed=2", "knows no \"speed=\""},
         {"halflives food=3 stage=1", "knows no \"food=\""},
+        {"halflives 5=40 male\nhalflives 3=999", "\"999\" must be a number from 0 to 255"},
         {"instinct nose.1 do=12 drive=1 amount=-1", "there is no lobe \"nose\""},
         {"pose 3 ??1211111000019", "character 15 of the pose"},
         {"stimulus 3 148:1.5", "must be an amount"},

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <iterator>
 #include <sstream>
 
 #include "common/Characters.h"
@@ -51,11 +50,13 @@ int GenomeLine::TakeSetting(const std::string& name, int least, int most, int st
     return settings.contains(name) ? TakeSetting(name, least, most) : standard;
 }
 
-std::map<std::string, std::string> GenomeLine::TakeNumberedSettings() {
-    const auto isNumbered = [](const auto& setting) { return IsDigit(setting.first[0]); };
-    std::map<std::string, std::string> numbered;
-    std::ranges::copy_if(settings, std::inserter(numbered, numbered.end()), isNumbered);
-    std::erase_if(settings, isNumbered);
+std::map<int, int> GenomeLine::TakeNumberedSettings() {
+    std::map<int, int> numbered;
+    std::erase_if(settings, [&](const auto& setting) {
+        if (!IsDigit(setting.first[0])) return false;
+        numbered[ReadNumber(setting.first, 0, 255)] = ReadNumber(setting.second, 0, 255);
+        return true;
+    });
     return numbered;
 }
 
@@ -102,10 +103,18 @@ std::string GenomeLine::GetPlace() const {
 }
 
 void GenomeLine::ReplaceBy(const GenomeLine& other) {
-    // Of half-lives, only those that are named anew.
-    const std::map<std::string, std::string> old = keyword == "halflives" ? settings : decltype(settings)();
+    GenomeLine old = *this;
     *this = other;
-    settings.insert(old.begin(), old.end());
+    if (keyword != "halflives") return;
+    // Only those that are named anew, and the gene changes in children as it did.
+    settings.insert(old.settings.begin(), old.settings.end());
+    if (TakeFlag("frozen") || old.TakeFlag("frozen")) words.push_back("frozen");
+}
+
+void GenomeLine::AddHalfLives(GenomeLine other) {
+    std::map<int, int> lives = TakeNumberedSettings();
+    lives.merge(other.TakeNumberedSettings());
+    for (const auto& [chemical, life] : lives) settings[std::to_string(chemical)] = std::to_string(life);
 }
 
 int GenomeLine::ReadNumber(const std::string& text, int least, int most) const {

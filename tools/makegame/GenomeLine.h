@@ -20,7 +20,7 @@ class GenomeLine {
     int TakeSetting(const std::string& name, int least, int most, int standard);
     std::string TakeSettingText(const std::string& name);
     // Those whose names are numbers themselves.
-    std::map<std::string, std::string> TakeNumberedSettings();
+    std::map<int, int> TakeNumberedSettings();
     // True when the word stands anywhere in the line.
     bool TakeFlag(const std::string& word);
     void CheckIsEmpty() const;
@@ -38,6 +38,8 @@ class GenomeLine {
     // Lines for the same place replace each other where one genome is built on another.
     std::string GetPlace() const;
     void ReplaceBy(const GenomeLine& other);
+    // Those that the line doesn't name itself.
+    void AddHalfLives(GenomeLine other);
 
     int ReadNumber(const std::string& text, int least, int most) const;
     double ReadAmount(const std::string& text) const;

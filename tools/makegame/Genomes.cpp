@@ -75,8 +75,7 @@ void MakeGenus(GeneBytes& gene, GenomeLine& line, const LobePlans&) {
 
 void MakeHalfLives(GeneBytes& gene, GenomeLine& line, const LobePlans&) {
     std::string lives(256, char(255));
-    for (const auto& [chemical, life] : line.TakeNumberedSettings())
-        lives[size_t(line.ReadNumber(chemical, 0, 255))] = char(line.ReadNumber(life, 0, 255));
+    for (const auto& [chemical, life] : line.TakeNumberedSettings()) lives[size_t(chemical)] = char(life);
     gene.Add(lives);
 }
 
@@ -339,6 +338,15 @@ bool IsRule(const std::string& text) {
     return text[0] == ' ' || (text[0] == '\t' && (word == "init" || word == "update"));
 }
 
+// The gene has all half-lives. Those that only some creatures have, or only later, are added to those of all.
+void CompleteHalfLives(std::vector<GenomeLine>& lines) {
+    const auto isOfAll = [](const GenomeLine& line) { return line.GetPlace() == "halflives"; };
+    const auto ofAll = std::find_if(lines.rbegin(), lines.rend(), isOfAll);
+    if (ofAll == lines.rend()) return;
+    for (GenomeLine& line : lines)
+        if (line.GetKeyword() == "halflives" && !isOfAll(line)) line.AddHalfLives(*ofAll);
+}
+
 // Also notes all files that were read.
 std::vector<GenomeLine> ReadLines(const fs::path& file, std::vector<fs::path>& files) {
     if (std::ranges::find(files, file) != files.end()) throw SourceError(file, "includes itself");
@@ -486,7 +494,8 @@ void ReportMissingTexts(const fs::path& folder) {
 void MakeGenomes(const fs::path& folder, MadeFolder& made) {
     for (const fs::path& file : ListSources(folder, ".genome")) {
         std::vector<fs::path> files;
-        const std::vector<GenomeLine> lines = ReadLines(file, files);
+        std::vector<GenomeLine> lines = ReadLines(file, files);
+        CompleteHalfLives(lines);
         // Also when only the catalogue has changed.
         CheckCategories(lines);
         const std::string name = "Genetics/" + file.stem().string() + ".gen";
