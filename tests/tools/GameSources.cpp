@@ -332,6 +332,10 @@ TEST_F(GameSources, TellTheLineOfWhatStandsTwiceOrCountsForNothing) {
         {"genetics/b.genome", lobes + "tract toad 0-1 3 > toad 0-1 2 time=3 migratory",
          ":3: hint: no creature gets this"},
         {"genetics/c.genome", lobes + "tract toad 0-1 3 > toad 0-1 0 time=3", ":3: hint: no creature gets this"},
+        {"genetics/e.genome",
+         "genus 0\norgan clock=1 damage=1 life=1 phase=1 noenergy=1\n"
+         "organ clock=1 damage=1 life=1 phase=1 noenergy=1 male",
+         ":3: hint: who lacks an organ"},
         {"packages/toad.pray", "\"en\" (- group AGNT \"A\" -)\ngroup AGNT \"A\" \"B\" \"A\"\ngroup AGNT \"A\"",
          ":3: hint: \"A\" is in the package already"},
     };

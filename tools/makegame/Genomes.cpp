@@ -414,6 +414,13 @@ MadeGene MakeGene(GenomeLine line, int id, const LobePlans& lobes) {
     line.CheckIsEmpty();
 
     const std::string gene = header.Get() + data.Get();
+    // Where it is missing, the genes behind it belong to the one before it, unless they are for the same creatures
+    // only.
+    const bool isForAll = flags == kind.flags && gene[GeneSwitchOnAgePlace] == 0 && gene[GeneVariantPlace] == 0;
+    if (kind.type == OrganGene && !isForAll)
+        line.Hint(
+            "who lacks an organ has its genes in the one before it, and a stage does nothing here: set sex, stage "
+            "and variant at the genes behind it");
     if (id > 255) line.Fail("there are more than 256 genes of this kind");
     if (gene.size() >= maxGeneLength) line.Fail("the gene is too long");
     if (gene.find(geneMark, 1) != std::string::npos || gene.find(genomeEndMark) != std::string::npos)
