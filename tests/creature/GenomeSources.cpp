@@ -55,7 +55,7 @@ stimulus 7 148:-1 3:0.5 0:0 sig=9 feat=4 female
 instinct noun.1 do=12 drive=1 amount=-1
 neuro driv.3 - noun.0 rate=64 > 158 30
 lobe noun time=258 size=2x1 tissue=4
-  update load #210; mul -0.25; store neu.3
+  update load #210; mul -0.25; store neu.3; add 3; div 10
 lobe driv time=10 size=5x4 tissue=1
 )";
 
@@ -76,7 +76,8 @@ TEST_F(GenomeSources, BecomeGenes) {
               (Bytes{2, 3, 0, 0, 5, 0, 64, 158, 30, 0, 0, 0, 0, 0, 0}));
     const Bytes lobe = Read(genome, BrainGene, LobeGene, BrainGeneSubtypeCount, 121);
     EXPECT_EQ(Bytes(lobe.begin(), lobe.begin() + 6), (Bytes{'n', 'o', 'u', 'n', 1, 2}));
-    EXPECT_EQ(Bytes(lobe.begin() + 73, lobe.begin() + 85), (Bytes{3, 15, 210, 19, 12, 62, 2, 3, 3, 0, 0, 0}));
+    EXPECT_EQ(Bytes(lobe.begin() + 73, lobe.begin() + 91),
+              (Bytes{3, 15, 210, 19, 12, 62, 2, 3, 3, 16, 15, 3, 20, 13, 248, 0, 0, 0}));
 
     Genome other = Load("other");
     const Bytes lives = Read(other, ChemistryGene, HalfLivesGene, ChemistryGeneSubtypeCount, 256);

@@ -86,6 +86,8 @@ std::optional<Operand> MakeConstant(double number) {
         return index > 0 && index <= wholeNumber ? std::optional(Operand{type, index}) : std::nullopt;
     };
     if (number < 0) return make(Operand::NegativeFraction, size);
+    // Ten times a share would miss them by a little: chemical 3 would be chemical 2.
+    if (size > 1 && size < 10 && size == std::floor(size)) return Operand{Operand::Whole, int(size)};
     if (size > 1) return make(Operand::Tens, size / 10);
     return size < 0.02 ? make(Operand::Tenths, size * 10) : make(Operand::Fraction, size);
 }
