@@ -42,7 +42,9 @@ constexpr CommandDescription words[] = {
      "Adds a line between two points in the world, in the given colour, to what is drawn with @#TARG@.  With "
      "stipple_on and stipple_off 0 the line is solid.  Otherwise that many pixels are drawn in the colour and in black "
      "in turn.  A line whose ends are the same point clears all lines of the agent.  On a compound agent a line is "
-     "gone after one tick."},
+     "gone after one tick.<p>What the main camera doesn't show at that moment may be missing later, too, and lines "
+     "aren't saved with the world.  So a line that is to stay has to be cleared and drawn anew all the time, for "
+     "example in a @#Timer@ script."},
     {140, "TRCK", "aiiii", "agent x% y% style transition", Camera,
      "Makes the current camera (see @#SCAM@) follow an agent.  Use @#NULL@ to stop.<p>x% and y%, from 0 to 100, give "
      "the size of a rectangle in the middle of the screen that the agent stays within.  Styles are:<br>0 - brittle, "
