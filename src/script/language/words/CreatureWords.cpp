@@ -18,7 +18,8 @@ constexpr CommandDescription words[] = {
      "The level always stays between 0.0 and 1.0.  Chemical 0 stands for none and never changes."},
     {67, "INJR", "ii", "organ amount", Quillarks,
      "Injures an organ of the target creature.  Organ 0 is the body organ, and -1 picks one at random.  The amount is "
-     "in tenths of the life force that the organ began with, so 10 takes all of it away.  See @#ORGN@ and @#ORGF@."},
+     "in tenths of the life force that the organ began with, so 10 takes all of it away.  The organ works on all the "
+     "same until its long-term life force is gone, too.  See @#ORGN@ and @#ORGF@."},
     {68, "APPR", "", "", Quillarks,
      "Makes the target creature approach the agent that its attention is on (@#_IT_@).  If there is none, it follows "
      "the smell of the category it is thinking about instead.  The script goes on once the creature has arrived or can "
@@ -82,10 +83,13 @@ constexpr CommandDescription words[] = {
      "of the body parts and outfits are those of @#WEAR@, and fileIndex is the overlay file as for @#DYED@.  File 0 is "
      "refused, as its outfits can't be tinted.",
      LXOnly},
-    {152, "AGES", "i", "times", Quillarks, "Forces a creature to age the given number of times.  See also @#CAGE@."},
+    {152, "AGES", "i", "times", Quillarks,
+     "Forces a creature to age the given number of times.  The first new life stage begins at once, each further one "
+     "some seconds later, when the body for the last one is ready.  See also @#CAGE@."},
     {153, "DRIV", "if", "drive adjustment", Quillarks,
-     "Adjusts the level of a drive of the target creature by the given amount, from -1.0 to +1.0.  In the script of an "
-     "agent the creature learns from the change, as from @#SWAY WRIT@."},
+     "Adjusts the chemical of a drive of the target creature by the given amount, from -1.0 to +1.0.  The drive itself "
+     "follows when its receptor next works.  In the script of an agent the creature learns from the change, as from "
+     "@#SWAY WRIT@."},
     {155, "FACE", "i", "set_number", Quillarks,
      "Sets the facial expression of the target creature.  See also @#EXPR@."},
     {156, "EXPR", "ii", "animated_expression_index ticks", Quillarks,

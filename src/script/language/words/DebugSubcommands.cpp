@@ -93,8 +93,9 @@ constexpr CommandDescription brnCommands[] = {
      "weight 0."},
     {2, "SETL", "iif", "lobe_number line_number new_value", Brain,
      "Sets a lobe's SV rule float value.  Lines 0 to 15 are the instructions of its rule \"init\", lines 16 to 31 "
-     "those of \"update\".  Where an instruction has a number, the value from -1.0 to 1.0 takes its place: as it is, "
-     "with the other sign, ten times, a tenth or 248 times of it, by the kind of operand.  See @#BRN: DMPL@."},
+     "those of \"update\".  Where an instruction has a number other than 0 and 1, the value from -1.0 to 1.0 takes its "
+     "place: as it is, with the other sign, ten times, a tenth or 248 times of it, by the kind of operand.  See @#BRN: "
+     "DMPL@."},
     {3, "SETT", "iif", "tract_number line_number new_value", Brain,
      "Sets a tract's SV rule float value.  Lines and values are those of @#BRN: SETL@."},
     {4, "DMPB", "", "", Brain,
