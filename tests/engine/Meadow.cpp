@@ -63,6 +63,9 @@ class Meadow : public testing::Test {
     void PressButton(int number) { game.Run("enum 1 1 1 mesg wrt+ targ 1000 " + std::to_string(number) + " 0 0 next"); }
 
     static constexpr int left = 1, right = 3;  // buttons of the mouse
+    // Puts into va00 from where on the panel hides the meadow.
+    static constexpr auto getPanelEdge =
+        "scam null 0 setv va00 wndh subv va00 56 mulv va00 uisc divv va00 wzom addv va00 wndt ";
 
     RunningGame game{"games/meadow"};
 };
@@ -397,10 +400,14 @@ TEST_F(Meadow, FollowsWhoeverWalksOn) {
     };
     walk(75, 2);
     EXPECT_EQ(game.Run(isFollowed), "1") << "up the hill";
+    // Meanwhile the view comes all the way up.
+    walk(60, 0);
     game.Run("targ pntr mvto " + std::to_string(x - 250) + " 500 rtar 1 1 1 mesg wrt+ targ 1012 game \"first\" 0 0");
-    walk(80, 0);
+    walk(95, -2);
+    const std::string isAbovePanel = std::string(getPanelEdge) + "targ game \"first\" doif posy lt va00 outv 1 endi";
+    EXPECT_EQ(game.Run(isAbovePanel), "1") << "down the hill";
     // It had time enough.
-    game.Run("rtar 1 1 1 setv ov21 1");
+    game.Run("rtar 1 1 1 setv ov21 etik");
     walk(60, 0);
     EXPECT_EQ(game.Run(isFollowed), "1") << "away from the hand that has let it go";
     LetWorldGoOn();
@@ -486,9 +493,8 @@ TEST_F(Meadow, ShowsTheGroundOnBothSidesOfTheGate) {
     // A gate that lets somebody through hears nobody else meanwhile.
     game.Run("enum 4 0 0 kill targ next enum 2 7 0 kill targ next");
     RunTicks(50);
-    // Behind the panel nobody sees it.
     const std::string isGroundInView =
-        "scam null 0 setv va00 wndh subv va00 56 mulv va00 uisc divv va00 wzom addv va00 wndt "
+        std::string(getPanelEdge) +
         "enum 3 8 2 doif gmap posx posy eq meta and posb gt wndt and posb lt va00 outv 1 endi next";
     constexpr int passGate = 8;
     const auto openGate = [&] {
