@@ -63,6 +63,7 @@ class Meadow : public testing::Test {
     void PressButton(int number) { game.Run("enum 1 1 1 mesg wrt+ targ 1000 " + std::to_string(number) + " 0 0 next"); }
 
     static constexpr int left = 1, right = 3;  // buttons of the mouse
+    static constexpr auto houseButton = "rtar 1 1 1 setv va00 posl addv va00 454 setv va01 post addv va01 24";
     // Puts into va00 from where on the panel hides the meadow.
     static constexpr auto getPanelEdge =
         "scam null 0 setv va00 wndh subv va00 56 mulv va00 uisc divv va00 wzom addv va00 wndt ";
@@ -309,11 +310,10 @@ TEST_F(Meadow, LetsTheFullHandUseGateAndPanel) {
         WaitFor("1", target + "outv gmap posx posy");
     }
 
-    const std::string house = "rtar 1 1 1 setv va00 posl addv va00 454 setv va01 post addv va01 24";
-    ClickAt(screen, house, left);
+    ClickAt(screen, houseButton, left);
     WaitFor("1", "outv meta");
     TakeInHand(screen, ball);
-    ClickAt(screen, house, left);
+    ClickAt(screen, houseButton, left);
     WaitFor("0", "outv meta");
     EXPECT_EQ(game.Run(ball + "doif carr eq pntr outv 1 endi"), "1");
 }
@@ -439,6 +439,12 @@ TEST_F(Meadow, FollowsWhomTheHandDropsOnTheGate) {
     RunTicks(60);
     EXPECT_EQ(game.Run("outv meta"), "1");
     EXPECT_EQ(game.Run(isFollowed), "1");
+
+    TakeInHand(screen, first);
+    ClickAt(screen, houseButton, left);
+    WaitFor("0", "outv meta");
+    RunTicks(5);
+    EXPECT_EQ(game.Run(isFollowed), "1") << "back by the button";
 }
 
 // It takes whoever is just about to go.
