@@ -118,7 +118,8 @@ TEST_F(Worlds, AreSavedWhenTheMemoryIsFull) {
     game.LimitMemory(30 << 20);
     const platform::RequestReply reply = platform::SendRequest(
         "Testgame", "execute\ninst setv game \"frogs\" 6 reps 4000000 new: simp 3 9 1 \"dot\" 1 0 0 repe", 300'000);
-    EXPECT_THAT(reply.text, HasSubstr("bad_alloc"));
+    // There may be no memory for telling why.
+    EXPECT_NE(reply.resultCode, 0u);
     game.SendSignal(SIGTERM);
     EXPECT_EQ(game.WaitForEnd(), 0) << game.GetOutput();
     StartInPond();
