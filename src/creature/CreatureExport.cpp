@@ -193,7 +193,12 @@ CreatureExport::Result CreatureExport::Run(const AgentHandle& handle) const {
         // Others who are on the same photograph may have left before.
         for (const LifeEvent& event : history.events)
             if (!event.photo.empty()) {
-                const std::string photo = ReadFile(FilePath(event.photo + ".s16", ImagesDirectory).GetFullPath());
+                FilePath image(event.photo + ".s16", ImagesDirectory);
+                const std::string path = image.GetFullPath();
+                // Of two forms that lie side by side, this one is shown.
+                if (platform::GetFileInfo(path.substr(0, path.rfind('.')) + ".s32"))
+                    image = FilePath(event.photo + ".s32", ImagesDirectory);
+                const std::string photo = ReadFile(World::FindImage(image));
                 load.AddChunk(photo);
                 PrayManager::AppendChunk(chunks.GetPhoto(event.photo), "PHOT", file, photo);
             }

@@ -130,7 +130,7 @@ void Arrival::LoadPhotos() {
 bool Arrival::IsNameFree(const GenomeOnBoard& genome) const {
     const std::string& moniker = genome.history.moniker;
     if (!IsMoniker(moniker)) return !platform::GetFileInfo(GenomeFilePath(moniker));
-    const auto genes = platform::ReadWholeFile(World::FindOwnGenome(GetGenomeFile(moniker)));
+    const auto genes = platform::ReadWholeFile(World::FindOwnCopy(GetGenomeFile(moniker)));
     return !genes || *genes == *genome.genes;
 }
 
@@ -212,7 +212,7 @@ const char* GetPhotoExtension(const std::string& image) {
 
 // Another picture may have the name: then the next one that is free. Who is on a photograph together keeps one file.
 std::string FindPhotoName(const std::string& photo, const std::string& nameHere, const std::string& image) {
-    const auto isImage = [&](const FilePath& file) { return platform::ReadWholeFile(file.GetFullPath()) == image; };
+    const auto isImage = [&](const FilePath& file) { return platform::ReadWholeFile(World::FindImage(file)) == image; };
     // It may have got another one on its journey, while scripts remember the old one.
     if (!nameHere.empty() && isImage(FilePath(nameHere + ".s16", ImagesDirectory))) return nameHere;
     std::string name = photo;

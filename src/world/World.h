@@ -132,9 +132,13 @@ class World {
     static void BringBackFile(const FilePath& file);
     // The same for the forms in which photographs are taken; a name without ending.
     static void BringBackPhotograph(const std::string& photo);
-    // Where this world has the genome for itself, whatever lies in the folder that all worlds share. Empty when it has
-    // none.
-    static std::string FindOwnGenome(const FilePath& genome);
+    // Where this world has the genome or photograph for itself, whatever lies in the folder that all worlds share.
+    // Empty when it has none.
+    static std::string FindOwnCopy(const FilePath& file);
+    // Where the image lies that is shown by that name: for a photograph of the album, this world's own one.
+    static std::string FindImage(const FilePath& image);
+    // Somebody has made it anew: from now on it is shown in place of any older one.
+    void RenewImage(const FilePath& image);
 
     // --- The porch: packages whose creatures have come in, until the world is saved ---
 
@@ -196,6 +200,7 @@ class World {
     void LoadFromFile(const std::string& path, bool treatVersion59As60);
     bool ReadWhole(QuillarksArchive& archive);
     bool ReadSections(QuillarksArchive& archive);
+    void FindOwnPhotographs();
     void ReadMessages(QuillarksArchive& archive);
     void ReadModules(QuillarksArchive& archive);
     void DiscardAgents(const QuillarksArchive& archive);
@@ -267,6 +272,8 @@ class World {
     } belongings;
     platform::DirectoryWatch belongingsWatch;
     std::vector<FilePath> filesRenewed;  // since the last save
+    // Paths of photographs whose name another picture has in the shared folder, by that name in lower case.
+    std::unordered_map<std::string, std::string> ownPhotographs;
 
     struct Guest {
         std::string fileName;

@@ -183,6 +183,7 @@ bool World::ReadSections(QuillarksArchive& archive) {
     archive.Read(porchExclusions);
     archive.Read(uniqueId);
     archive.Read(*histories);
+    FindOwnPhotographs();
     if (!GetAgentManager().Read(archive)) return false;
     if (version >= Since::ShaderEffects) archive.Read(shaderEffects);
     shaderEffectsChanged = true;

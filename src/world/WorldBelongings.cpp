@@ -34,9 +34,10 @@ static std::string GetNameWithoutFolder(const std::string& path) {
 // --- When the world is saved ---
 
 World::Keeping World::KeepBelonging(const FilePath& file) {
-    const std::string path = file.GetFullPath();
-    // What the world keeps for itself lies in its folder already.
-    if (!platform::GetFileInfo(path) || path == file.GetPathInWorld()) return Keeping::NeedsNothing;
+    const std::string path = FindImage(file);
+    // A genome that the world keeps for itself lies in its folder already. A photograph there may be taken anew.
+    if (!platform::GetFileInfo(path) || (file.GetCategory() == GeneticsDirectory && path == file.GetPathInWorld()))
+        return Keeping::NeedsNothing;
     // There may be thousands more.
     if (belongings.isDiskFull) return Keeping::Fails;
     if (platform::ShareFile(path, GetFolder(BelongingsFolder) + GetNameWithoutFolder(path))) return Keeping::IsDone;
@@ -49,7 +50,7 @@ void World::KeepGenome(const std::string& moniker) {
     // Names come from archives.
     if (belongings.genomes.contains(moniker) || !IsPlainName(moniker)) return;
     const FilePath genome = GetGenomeFile(moniker);
-    const Keeping keeping = FindOwnGenome(genome).empty() ? KeepBelonging(genome) : Keeping::IsDone;
+    const Keeping keeping = FindOwnCopy(genome).empty() ? KeepBelonging(genome) : Keeping::IsDone;
     if (keeping != Keeping::Fails) belongings.genomes[moniker] = keeping;
 }
 
@@ -132,14 +133,53 @@ void World::BringBackPhotograph(const std::string& photo) {
 // --- While it runs ---
 
 // Packages and other worlds may bring another genome of that name. A creature that met it would change as it ages.
-std::string World::FindOwnGenome(const FilePath& genome) {
-    const std::string ownCopy = genome.GetPathInWorld();
+std::string World::FindOwnCopy(const FilePath& file) {
+    const std::string ownCopy = file.GetPathInWorld();
     std::string belongings;
-    if (!ownCopy.empty() || !IsPlainName(genome.GetName()) ||
+    if (!ownCopy.empty() || !IsPlainName(file.GetName()) ||
         !DirectoryManager::GetWorldDirectory(BelongingsFolder, belongings, false))
         return ownCopy;
-    const std::string kept = belongings + genome.GetName();
+    const std::string kept = belongings + file.GetName();
     return platform::GetFileInfo(kept) ? kept : std::string();
+}
+
+// Scripts of other worlds take photographs under the same names. The album goes on showing those that it had.
+void World::FindOwnPhotographs() {
+    std::unordered_set<std::string> shown;
+    for (const std::string& photo : histories->GetShownPhotos()) shown.insert(ToLower(photo));
+    const std::string shared = DirectoryManager::GetMainDirectory(ImagesDirectory, true);
+    std::string images;
+    DirectoryManager::GetWorldDirectoryVersion(ImagesDirectory, images, false);
+    // What lies among the images may be newer than the last save.
+    for (const std::string& folder : {images, GetDirectory() + BelongingsFolder + "/"}) {
+        std::vector<std::string> files;
+        ListFilesInDirectory(folder, files, "*");
+        for (const std::string& file : files) {
+            const std::string photo = GetNameWithoutEnding(file);
+            if (!shown.contains(ToLower(photo))) continue;
+            // The form that is shown first.
+            const std::string present = photo + (platform::GetFileInfo(shared + photo + ".s32") ? ".s32" : ".s16");
+            if (platform::FileIdentity(folder + present).IsAt(shared + present))
+                ownPhotographs.erase(ToLower(photo));
+            else if (IsFreeForScripts(photo))
+                ownPhotographs[ToLower(photo)] = folder + file;
+        }
+    }
+}
+
+std::string World::FindImage(const FilePath& image) {
+    if (theWorld && image.GetCategory() == ImagesDirectory) {
+        const auto own = theWorld->ownPhotographs.find(ToLower(GetNameWithoutEnding(image.GetName())));
+        if (own != theWorld->ownPhotographs.end() && platform::GetFileInfo(own->second)) return own->second;
+    }
+    return image.GetFullPath();
+}
+
+void World::RenewImage(const FilePath& image) {
+    const std::string photo = ToLower(GetNameWithoutEnding(image.GetName())), path = image.GetPathForNewFile();
+    RememberMadeImage(path);
+    if (std::ranges::find(filesRenewed, image) == filesRenewed.end()) filesRenewed.push_back(image);
+    if (ownPhotographs.contains(photo) || path == image.GetPathInWorld()) ownPhotographs[photo] = path;
 }
 
 // --- When another one is deleted ---

@@ -97,8 +97,10 @@ bool World::HasGivenUp(const FilePath& file) const {
 
 void World::RecordCreatedFile(const FilePath& file) {
     if (!file.Exists()) return;
-    if (file.GetCategory() == ImagesDirectory) RememberMadeImage(GetPathOfWorld(file));
-    filesRenewed.push_back(file);
+    if (file.GetCategory() == ImagesDirectory)
+        RenewImage(file);
+    else
+        filesRenewed.push_back(file);
     if (std::erase(filesMarkedForAttic, file) + std::erase(filesPendingAttic, file) > 0) return;
     filesCreated.push_back(file);
     WriteBasementList();
@@ -157,9 +159,9 @@ void World::MovePendingFilesToAttic() {
     for (const FilePath& file : filesPendingAttic) {
         if (!MayBeMoved(file)) continue;
         std::string path = GetPathOfWorld(file);
-        // What lies in the shared folder may be another genome, on which other worlds count.
-        const std::string genome = file.GetCategory() == GeneticsDirectory ? FindOwnGenome(file) : std::string();
-        if (!genome.empty() && platform::ReadWholeFile(genome) != platform::ReadWholeFile(path)) path = genome;
+        // What lies in the shared folder may be another genome or photograph, on which other worlds count.
+        const std::string own = FindOwnCopy(file);
+        if (!own.empty() && platform::ReadWholeFile(own) != platform::ReadWholeFile(path)) path = own;
         if (IsImageFileInUse(path)) pending.push_back(file);
         // Until the world is saved again, each load finds the same list. What was put away once and lies there anew is
         // another world's.

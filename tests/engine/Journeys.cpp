@@ -96,6 +96,58 @@ TEST_F(Journeys, AreNotForgotten) {
     Leave(ann);
 }
 
+// Scripts use their names again, and all worlds share a folder.
+TEST_F(Journeys, ChangeNoPhotographs) {
+    const std::string ann = MakeCreature();
+    const auto takeAnew = [&](const std::string& width) { game.Run("snap \"smile\" 900 800 " + width + " 50 100"); };
+    const auto getWidth = [&] {
+        return game.Run("new: simp 1 1 1 hist foto \"" + ann + "\" 2 1 0 0 outv wdth kill targ");
+    };
+    Remember(ann, "smile");
+    Leave(ann);
+    Visit("Pond");
+    Arrive(ann);
+    Visit("Hill");
+    takeAnew("60");
+    EXPECT_EQ(getWidth(), "60");
+    Visit("Pond");
+    EXPECT_EQ(getWidth(), "50");
+    takeAnew("70");
+    EXPECT_EQ(getWidth(), "70");
+    Visit("Hill");
+    EXPECT_EQ(getWidth(), "60");
+    // In the other form, which comes first.
+    game.Run("sn32 \"smile\" 900 800 80 50 100");
+    Visit("Pond");
+    EXPECT_EQ(getWidth(), "70");
+    Leave(ann);
+    Visit("Lake");
+    Arrive(ann);
+    EXPECT_EQ(getWidth(), "70");
+}
+
+// The game of a friend may take them in the other form.
+TEST_F(Journeys, TakeAlongThePhotographsThatAreShown) {
+    const std::string ann = MakeCreature();
+    game.Run("sn32 \"smile\" 900 800 50 50 100 hist foto \"" + ann + "\" 1 \"smile\"");
+    Leave(ann);
+    Visit("Pond");
+    std::filesystem::remove(game.GetDirectory() + "/Images/smile.s32");
+    Arrive(ann);
+    Visit("Lake");
+    game.Run("snap \"smile\" 900 800 60 50 100");
+    Visit("Pond");
+    game.Run("snap \"smile\" 900 800 70 50 100");
+    Visit("Lake");
+    Visit("Pond");
+    const std::string getWidth = "new: simp 1 1 1 hist foto \"" + ann + "\" 1 1 0 0 outv wdth kill targ";
+    EXPECT_EQ(game.Run(getWidth), "70");
+    Leave(ann);
+    Visit("Sea");
+    Arrive(ann);
+    EXPECT_EQ(game.Run(getWidth), "70");
+}
+
 TEST_F(Journeys, MayBeginBeforeBirth) {
     const std::string father = MakeCreature(), mother = MakeCreature();
     const std::string child = Ask(

@@ -29,7 +29,7 @@ FilePath GetGenomeFile(const std::string& moniker) {
 std::string GenomeFilePath(const std::string& moniker) {
     if (!IsPlainName(moniker)) return {};
     const FilePath file = GetGenomeFile(moniker);
-    const std::string ofWorld = World::FindOwnGenome(file);
+    const std::string ofWorld = World::FindOwnCopy(file);
     return ofWorld.empty() ? file.GetFullPath() : ofWorld;
 }
 

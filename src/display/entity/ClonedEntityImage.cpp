@@ -11,6 +11,7 @@
 #include "persistence/PersistentObjectFactory.h"
 #include "persistence/QuillarksArchive.h"
 #include "persistence/Since.h"
+#include "world/World.h"
 
 namespace {
 
@@ -78,7 +79,7 @@ ClonedEntityImage::ClonedEntityImage(const FilePath& gallery, int32_t plane, Poi
 }
 
 bool ClonedEntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, uint32_t newImageCount, bool) {
-    const std::string path = name.GetFullPath();
+    const std::string path = World::FindImage(name);
     if (name.GetName().empty() || path.empty()) return false;
     GalleryShare copy = CreatePrivateGallery(path, newBaseImage, newImageCount, blockSize);
     if (!copy) return false;

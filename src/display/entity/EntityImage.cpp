@@ -16,6 +16,7 @@
 #include "display/images/SpriteFileReader.h"
 #include "display/scene/Sprite.h"
 #include "persistence/PersistentObjectFactory.h"
+#include "world/World.h"
 
 namespace {
 
@@ -172,7 +173,7 @@ void EntityImage::TakeCellSize() {
 bool EntityImage::SetGallery(const FilePath& name, uint32_t newBaseImage, uint32_t newImageCount, bool resetPose) {
     // Two spellings are one gallery.
     FilePath newName = name.InLowerCase();
-    const std::string path = newName.GetName().empty() ? "" : newName.GetFullPath();
+    const std::string path = newName.GetName().empty() ? "" : World::FindImage(newName);
     if (path.empty()) return false;
     // The body of a creature may be made anew under the same name.
     if (!sprite->gallery || sprite->gallery->name != path || sprite->gallery->ownerId != 0) {
@@ -340,7 +341,7 @@ void EntityImage::ShowFrame(uint8_t frame) {
 
 void EntityImage::SetOverlayGallery(const FilePath& name, int32_t key) {
     if (name.GetName().empty()) return;
-    const std::string path = name.InLowerCase().GetFullPath();
+    const std::string path = World::FindImage(name.InLowerCase());
     if (path.empty()) return;
     overlayGalleryNames[key] = name;
     const auto present = sprite->overlayGalleries.find(key);

@@ -11,6 +11,7 @@
 #include "display/scene/Sprite.h"
 #include "persistence/FilePath.h"
 #include "script/commands/Handlers.h"
+#include "world/World.h"
 
 // How an agent is drawn. Most of these act on the part that PART has chosen, or on all with PART -1.
 namespace {
@@ -219,7 +220,7 @@ void Command_IMGE(ZELKMachine& machine) {
     const EntityImage* const image = target->FindImage(0);
     const FilePath file(name + (image && image->UsesWideFormat() ? ".s32" : ".s16"), ImagesDirectory);
     if (image) image->SaveGallery(file);
-    if (file.Exists()) RememberMadeImage(file.GetPathForNewFile());
+    if (file.Exists()) GetWorld().RenewImage(file);
 }
 
 const RegisterHandlers registration = {

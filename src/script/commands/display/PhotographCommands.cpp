@@ -106,7 +106,7 @@ int32_t IntegerRV_LOFT(ZELKMachine& machine) {
     const std::vector<FilePath> files = FindPhotographs(name);
     if (files.empty()) return IsImageFileInUse(FilePath(name + ".s16", ImagesDirectory).GetFullPath());
     const std::string path = files.front().GetPathForNewFile();
-    if (IsImageFileInUse(path)) return 1;
+    if (IsImageFileInUse(World::FindImage(files.front()))) return 1;
     if (!IsMadeImage(path)) ThrowNoPhotograph("DisplayHandlers::IntegerRV_LOFT", DescribeOwnImage(name));
     GetWorld().MarkFileForAttic(files.front());
     return 0;
