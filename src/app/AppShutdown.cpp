@@ -25,6 +25,7 @@ void App::ShutDown() {
     const bool canRelease = !platform::IsDisplayLost();
     if (canRelease) GetDisplayEngine().Shutdown();
     UserConfig().Save();
+    if (theWorld) theWorld->SendGuestsBack();
     if (canRelease) {
         theMusicManager.reset();
         theMusicSoundManager.reset();

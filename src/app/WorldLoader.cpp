@@ -70,6 +70,7 @@ bool App::DoLoadWorld(const std::string& name) {
         return theWorld != nullptr;
     }
     StopAllSound();
+    if (theWorld) theWorld->SendGuestsBack();
     // The old world may go as deep as the new one.
     bool isLoaded = false;
     std::string problems;

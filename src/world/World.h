@@ -150,6 +150,8 @@ class World {
     void ReturnFromPorch(const std::string& fileName, const std::string& package);
     // The creature has left again: nothing that lies there stands for it any more.
     void ForgetGuest(const std::string& moniker);
+    // The world is left. Whoever came in since the last save was never here, and the world may never be loaded again.
+    void SendGuestsBack();
     // Do not import the file again that is in the porch under this name.
     void ExcludeFromPorch(const std::string& fileName) { porchExclusions.push_back(fileName); }
 
@@ -223,7 +225,7 @@ class World {
     void MovePendingFilesToAttic();
     void LeaveOutShownPhotographs(std::vector<FilePath>& files) const;
     void SendStrayFilesToBasement();
-    void ImportPorchFiles();
+    void ImportPorchFiles(bool isLoaded = true);
     void WriteBasementList() const;
     // The folders of those that an earlier program has saved: they count on files in any other place. Besides one.
     static std::vector<std::string> FindWorldsWithoutBelongings(const std::string& besides);
@@ -278,6 +280,7 @@ class World {
     struct Guest {
         std::string fileName;
         std::string moniker;
+        bool isSaved = false;
     };
     std::vector<Guest> porchGuests;
 };

@@ -139,7 +139,16 @@ void World::ForgetGuest(const std::string& moniker) {
     });
 }
 
-void World::ImportPorchFiles() {
+void World::SendGuestsBack() {
+    const auto isLost = [this](const std::string& file) {
+        const auto guest = std::ranges::find(porchGuests, file, &Guest::fileName);
+        return guest != porchGuests.end() && !guest->isSaved;
+    };
+    // The player may have deleted the world.
+    if (std::erase_if(porchExclusions, isLost) > 0 && platform::GetFileInfo(GetDirectory())) ImportPorchFiles(false);
+}
+
+void World::ImportPorchFiles(bool isLoaded) {
     const std::string porch = GetFolder("Porch");
     std::vector<std::string> files;
     for (const char* pattern : {"*.creature", "*.lxcreature", "*.warp"}) ListFilesInDirectory(porch, files, pattern);
@@ -159,6 +168,8 @@ void World::ImportPorchFiles() {
         const std::string path =
             origin != origins.end() && MayHoldPackages(origin->second) ? origin->second : GetUsualPath(file);
         const bool isExcluded = std::ranges::find(porchExclusions, file) != porchExclusions.end();
+        // The backup may know nothing of it yet.
+        if (isExcluded && !isLoaded) continue;
         if (!isExcluded) {
             if (IsWarpInDirectory(GetFolderOf(path))) MakeDirectories(path);
             // One that cannot be given back waits here.

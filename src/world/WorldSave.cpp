@@ -95,6 +95,7 @@ bool World::Save() {
         otherFiles.Finish();
         InstallFile(temporaryPath, path);
         isSaved = true;
+        for (Guest& guest : porchGuests) guest.isSaved = true;
         // What has changed there by now is known: the next save need not list it.
         belongingsWatch.HasChanged({GetFolder(BelongingsFolder)});
     } catch (const std::exception& error) {

@@ -197,6 +197,24 @@ TEST_F(Journeys, MayBeCutOff) {
     Arrive(creature);
 }
 
+// Whoever was taken into a world that was not saved then, was never there.
+TEST_F(Journeys, DoNotEndWithAWorldThatWasNotSaved) {
+    const std::string ann = MakeCreature();
+    Leave(ann);
+    Visit("Pond");
+    Arrive(ann);
+    game.Run("load \"Hill\"");
+    WaitForWorld("Hill");
+    game.Run("delw \"Pond\"");
+    Arrive(ann);
+    Leave(ann);
+    Visit("Pond");
+    Arrive(ann);
+    Visit("Hill");
+    game.Run("delw \"Pond\"");
+    EXPECT_EQ(game.Run("outv pray impo \"" + ann + "\" 1 0"), "2");
+}
+
 TEST_F(Journeys, MayBeginAsAnEggInABlob) {
     game.Run("new: simp 2 7 1 \"egg\" 6 0 0 gene load targ 1 \"meadling\" tobl game \"egg\" targ kill targ");
     for (const char* const world : {"Pond", "Hill", "Pond", "Hill", "Pond", "Hill"}) Visit(world);
